@@ -1,0 +1,64 @@
+// `benchmarks` runs all benchmarks, `benchmarks WORD...` those with one of the words in their name.
+
+#include "Benchmarks/Pairs.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstdio>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+double Median(std::vector<double> values) {
+    std::ranges::nth_element(values, values.begin() + values.size() / 2);
+    return values[values.size() / 2];
+}
+
+double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare) {
+    if (prepare) prepare();
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+} // namespace
+
+void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
+                  const std::function<void()>& bare, const std::function<void()>& prepare) {
+    std::vector<double> engineTimes, bareTimes, ratios;
+    for (int pair = -1; pair < pairs; ++pair) {
+        const double engineTime = MillisecondsOf(engine, prepare);
+        const double bareTime = MillisecondsOf(bare, prepare);
+        if (pair < 0) continue;
+        engineTimes.push_back(engineTime);
+        bareTimes.push_back(bareTime);
+        ratios.push_back(engineTime / bareTime);
+    }
+    const double ratio = Median(ratios);
+    std::printf("%-56.*s %9.3f ms  bare %9.3f ms  ratio %5.2f  bar %4.2f  %s\n", static_cast<int>(name.size()),
+                name.data(), Median(engineTimes), Median(bareTimes), ratio, bar, ratio <= bar ? "ok" : "SLOW");
+}
+
+void ReportFigure(std::string_view name, double value, std::string_view unit) {
+    std::printf("%-56.*s %9.3f %.*s\n", static_cast<int>(name.size()), name.data(), value,
+                static_cast<int>(unit.size()), unit.data());
+}
+
+struct Benchmark {
+    std::string_view name;
+    void (*run)();
+};
+
+// One function of each file beside this one, in the order of the rooms.
+static constexpr std::array<Benchmark, 0> kBenchmarks = {};
+
+int main(int argumentCount, char** arguments) {
+    const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
+    for (const Benchmark& benchmark : kBenchmarks)
+        if (words.empty() || std::ranges::any_of(words, [&](std::string_view word) {
+                return benchmark.name.find(word) != std::string_view::npos;
+            }))
+            benchmark.run();
+}

@@ -1,0 +1,17 @@
+// A benchmark runs the engine's way and the bare way in turn, in pairs, and reports the median of the pairs' ratios:
+// blocks one after the other would measure only the machine's mood.
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+/// Times `engine` and `bare` in `pairs` alternating runs after one run of each that isn't counted, and prints both
+/// medians, the median ratio and the bar. `prepare`, where given, runs before each of them, untimed.
+void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
+                  const std::function<void()>& bare, const std::function<void()>& prepare = {});
+
+/// A number that has no bare twin, printed in the same form.
+void ReportFigure(std::string_view name, double value, std::string_view unit);
+
+/// Keeps the compiler from dropping the work that led to `value`.
+template <class T> void KeepResult(const T& value) { asm volatile("" : : "r,m"(value) : "memory"); }

@@ -1,0 +1,73 @@
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace {
+
+/// Catches console text in a temporary file.
+class LogReporterTest : public testing::Test {
+protected:
+    LogReporterTest() { SetConsoleOutputStream(m_Console); }
+    ~LogReporterTest() override {
+        SetLogCallback(nullptr);
+        SetConsoleOutputStream(stdout);
+        std::fclose(m_Console);
+    }
+
+    std::string ConsoleText() {
+        std::string text(static_cast<size_t>(std::ftell(m_Console)), '\0');
+        std::rewind(m_Console);
+        EXPECT_EQ(std::fread(text.data(), 1, text.size(), m_Console), text.size());
+        return text;
+    }
+
+private:
+    std::FILE* m_Console = std::tmpfile();
+};
+
+} // namespace
+
+TEST_F(LogReporterTest, ModeDecidesTheTypeThatScriptsSee) {
+    struct Case {
+        uint32_t mode;
+        LogType type;
+    };
+    for (const auto& [mode, type] :
+         {Case{kLogException, LogTypeException}, Case{kLogFatal, LogTypeError}, Case{kLogWarning, LogTypeWarning},
+          Case{kLogAssert, LogTypeAssert}, Case{kLogMessage, LogTypeLog}, Case{0, LogTypeLog}, Case{0x10, LogTypeError},
+          Case{0x1000, LogTypeWarning}, Case{0x400, LogTypeLog}})
+        EXPECT_EQ(LogTypeFromMode(mode), type) << std::hex << mode;
+}
+
+TEST_F(LogReporterTest, ConsoleLinesNameTheirPlace) {
+    ReportMessageImpl({.message = "broken", .errorNumber = 7, .file = "Game/Bike", .line = 12});
+    ReportMessageImpl({.message = "broken", .file = "Game/Bike"});
+    ReportMessageImpl({.message = "broken", .shortTrace = "in Ride", .file = "Game/Bike", .line = 3});
+    EXPECT_EQ(ConsoleText(), "broken (Error: 7 Filename: Game/Bike Line: 12)\n"
+                             "broken (Filename: Game/Bike Line: -1)\n"
+                             "broken\nin Ride \n(Filename: Game/Bike Line: 3)\n\n");
+}
+
+TEST_F(LogReporterTest, ReportsNameTheFileThatMadeThem) {
+    ReportMessage("here", kLogMessage);
+    EXPECT_THAT(ConsoleText(),
+                testing::StartsWith("here\n \n(Filename: Tests/Runtime/Utilities/LogReporterTest Line: "));
+}
+
+TEST_F(LogReporterTest, CallbackHearsItsThreadsAndNotItself) {
+    int calls = 0;
+    const auto countAndReportAgain = [&](std::string_view, std::string_view, LogType) {
+        ++calls;
+        ReportMessage("again");
+    };
+    SetLogCallback(countAndReportAgain);
+    ReportMessage("main thread");
+    std::thread([] { ReportMessage("other thread"); }).join();
+    EXPECT_EQ(calls, 1);
+
+    SetLogCallback(countAndReportAgain, true);
+    std::thread([] { ReportMessage("other thread"); }).join();
+    EXPECT_EQ(calls, 2);
+}
