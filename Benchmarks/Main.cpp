@@ -51,8 +51,12 @@ struct Benchmark {
     void (*run)();
 };
 
-// One function of each file beside this one, in the order of the rooms.
-static constexpr std::array<Benchmark, 0> kBenchmarks = {};
+// One function of each file below this folder, in the order of the rooms.
+void BenchmarkVertexKernels();
+
+static constexpr std::array kBenchmarks = {
+    Benchmark{"kernels", BenchmarkVertexKernels},
+};
 
 int main(int argumentCount, char** arguments) {
     const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
