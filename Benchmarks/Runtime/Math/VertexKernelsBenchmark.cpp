@@ -1,10 +1,10 @@
-// The vertex kernels beside the plain loops over the same vertices, one float at a time.
+// The kernels beside plain loops over the same matrices and vertices, one float at a time.
 
 #include "Benchmarks/Pairs.h"
 #include "Runtime/Math/Random.h"
 #include "Runtime/Math/VertexKernels.h"
+#include "Runtime/Utilities/Text.h"
 
-#include <string>
 #include <vector>
 
 namespace {
@@ -43,6 +43,47 @@ Vertex MovePlainly(const Matrix4x4f& matrix, const Vertex& vertex) {
             {vertex.textureCoordinates[0], vertex.textureCoordinates[1]}};
 }
 
+void CompareProducts(RandomGenerator& random) {
+    constexpr size_t kCount = 10000;
+    std::vector<Matrix4x4f> left, right, products(kCount);
+    for (size_t i = 0; i < kCount; ++i) {
+        left.push_back(RandomMatrix(random));
+        right.push_back(RandomMatrix(random));
+    }
+    const auto kernel = [&] {
+        MultiplyMatrixArray4x4(left.data(), right.data(), products.data(), kCount);
+        KeepResult(products.data());
+    };
+    const auto plainLoop = [&] {
+        for (size_t i = 0; i < kCount; ++i)
+            for (int row = 0; row < 4; ++row)
+                for (int column = 0; column < 4; ++column) {
+                    float sum = 0;
+                    for (int k = 0; k < 4; ++k) sum += left[i](row, k) * right[i](k, column);
+                    products[i](row, column) = sum;
+                }
+        KeepResult(products.data());
+    };
+    ComparePairs("kernels: multiply 10,000 pairs of matrices", kBar, 51, kernel, plainLoop);
+}
+
+void CompareTransform(RandomGenerator& random) {
+    const std::vector<Vertex> source = RandomVertices(random);
+    std::vector<Vertex> destination(kVertexCount);
+    const Matrix4x4f matrix = RandomMatrix(random);
+    const StridedVertices parts = {
+        .positions = &source[0].position, .extraWords = &source[0].textureCoordinates, .stride = sizeof(Vertex)};
+    const auto kernel = [&] {
+        TransformVertices(kLayout, matrix, parts, destination.data(), kVertexCount);
+        KeepResult(destination.data());
+    };
+    const auto plainLoop = [&] {
+        for (size_t i = 0; i < kVertexCount; ++i) destination[i] = MovePlainly(matrix, source[i]);
+        KeepResult(destination.data());
+    };
+    ComparePairs("kernels: transform 100,000 vertices", kBar, 51, kernel, plainLoop);
+}
+
 template <int Bones> void CompareSkinning(RandomGenerator& random) {
     const std::vector<Vertex> source = RandomVertices(random);
     std::vector<Vertex> destination(kVertexCount);
@@ -67,29 +108,15 @@ template <int Bones> void CompareSkinning(RandomGenerator& random) {
         }
         KeepResult(destination.data());
     };
-    ComparePairs("kernels: skin 100,000 vertices by " + std::to_string(Bones) + " bones", kBar, 51, kernel, plainLoop);
+    ComparePairs(FormatString("kernels: skin 100,000 vertices by %d bones", Bones), kBar, 51, kernel, plainLoop);
 }
 
 } // namespace
 
 void BenchmarkVertexKernels() {
     RandomGenerator random(1);
-    const std::vector<Vertex> source = RandomVertices(random);
-    std::vector<Vertex> destination(kVertexCount);
-    const Matrix4x4f matrix = RandomMatrix(random);
-    const StridedVertices parts = {
-        .positions = &source[0].position, .extraWords = &source[0].textureCoordinates, .stride = sizeof(Vertex)};
-
-    const auto kernel = [&] {
-        TransformVertices(kLayout, matrix, parts, destination.data(), kVertexCount);
-        KeepResult(destination.data());
-    };
-    const auto plainLoop = [&] {
-        for (size_t i = 0; i < kVertexCount; ++i) destination[i] = MovePlainly(matrix, source[i]);
-        KeepResult(destination.data());
-    };
-    ComparePairs("kernels: transform 100,000 vertices", kBar, 51, kernel, plainLoop);
-
+    CompareProducts(random);
+    CompareTransform(random);
     CompareSkinning<2>(random);
     CompareSkinning<4>(random);
 }
