@@ -54,10 +54,12 @@ struct Benchmark {
     void (*run)();
 };
 
-// One function of each file below this one, in the order of the rooms.
+// One function of each file below this folder, in the order of the rooms.
+void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 
 static constexpr Benchmark kBenchmarks[] = {
+    {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
 };
 
