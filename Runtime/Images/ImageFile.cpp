@@ -46,5 +46,5 @@ bool ConvertImageToPNGBuffer(const ImageView& image, std::vector<uint8_t>& buffe
 
 bool SaveImageToPNGFile(const ImageView& image, const std::string& path) {
     std::vector<uint8_t> buffer;
-    return ConvertImageToPNGBuffer(image, buffer) && ReplaceFile(buffer.data(), buffer.size(), path);
+    return ConvertImageToPNGBuffer(image, buffer) && WriteBufferToNewFile(buffer.data(), buffer.size(), path);
 }
