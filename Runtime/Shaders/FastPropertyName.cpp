@@ -1,15 +1,13 @@
 #include "Runtime/Shaders/FastPropertyName.h"
 
-#include <array>
 #include <deque>
-#include <functional>
 #include <mutex>
-#include <span>
+#include <string>
 #include <unordered_map>
 
 namespace {
 
-constexpr std::array<const char*, FastPropertyName::kBuiltinVectorCount> kBuiltinVectors = {
+constexpr const char* kBuiltinVectors[] = {
     "nuvak_LightColor0",
     "nuvak_LightColor1",
     "nuvak_LightColor2",
@@ -86,13 +84,13 @@ constexpr std::array<const char*, FastPropertyName::kBuiltinVectorCount> kBuilti
     "_GUIClipTexture_TexelSize",
 };
 
-constexpr std::array<const char*, FastPropertyName::kBuiltinMatrixCount> kBuiltinMatrices = {
+constexpr const char* kBuiltinMatrices[] = {
     "_WorldToCamera",     "_CameraToWorld", "_World2Shadow",         "_World2Shadow1",
     "_World2Shadow2",     "_World2Shadow3", "nuvak_LightmapMatrix",  "_Projector",
     "_ProjectorDistance", "_ProjectorClip", "_GUIClipTextureMatrix", "_LightMatrix0",
 };
 
-constexpr std::array<const char*, FastPropertyName::kBuiltinTextureCount> kBuiltinTextures = {
+constexpr const char* kBuiltinTextures[] = {
     "white",
     "black",
     "red",
@@ -145,42 +143,36 @@ public:
     uint32_t Intern(std::string_view name) {
         const std::lock_guard lock(m_Mutex);
         const auto known = m_Values.find(name);
-        if (known != m_Values.end()) return known->second;
-        const auto value = static_cast<uint32_t>(m_UserNames.size());
-        m_Values.emplace(m_UserNames.emplace_back(name), value);
-        return value;
+        return known != m_Values.end() ? known->second : Add(name, 0);
     }
 
-    const std::string& NameOf(FastPropertyName name) {
+    const std::string& NameOf(uint32_t value) {
         const std::lock_guard lock(m_Mutex);
-        return name.IsSet() ? NamesOfKind(name.Kind())[name.BuiltinIndex()] : m_Unset;
+        return m_Names[value & ~kKindMask];
     }
 
 private:
     Table() {
-        AddBuiltins(kBuiltinVector, kBuiltinVectors);
-        AddBuiltins(kBuiltinMatrix, kBuiltinMatrices);
-        AddBuiltins(kBuiltinTexture, kBuiltinTextures);
+        for (const char* name : kBuiltinVectors) Add(name, kBuiltinVector);
+        for (const char* name : kBuiltinMatrices) Add(name, kBuiltinMatrix);
+        for (const char* name : kBuiltinTextures) Add(name, kBuiltinTexture);
         for (const Alias& alias : kAliases) m_Values.emplace(alias.name, m_Values.at(alias.of));
     }
 
-    void AddBuiltins(uint32_t kind, std::span<const char* const> names) {
-        for (const char* name : names) {
-            std::deque<std::string>& ofKind = NamesOfKind(kind);
-            m_Values.emplace(name, kind | static_cast<uint32_t>(ofKind.size()));
-            ofKind.emplace_back(name);
-        }
+    uint32_t Add(std::string_view name, uint32_t kind) {
+        const uint32_t value = kind | static_cast<uint32_t>(m_Names.size());
+        m_Values.emplace(m_Names.emplace_back(name), value);
+        return value;
     }
 
-    std::deque<std::string>& NamesOfKind(uint32_t kind) { return m_Names[kind >> 30]; }
-
     std::mutex m_Mutex;
-    std::array<std::deque<std::string>, 4> m_Names; // a deque keeps its texts in place as it grows
-    std::deque<std::string>& m_UserNames = m_Names[0];
+    std::deque<std::string> m_Names; // by the low bits; a deque keeps its texts in place as it grows
     std::unordered_map<std::string_view, uint32_t> m_Values;
-    const std::string m_Unset = "<noninit>";
 };
 
 void FastPropertyName::SetName(std::string_view name) { m_Value = Table::Get().Intern(name); }
 
-const std::string& FastPropertyName::GetName() const { return Table::Get().NameOf(*this); }
+const std::string& FastPropertyName::GetName() const {
+    static const std::string unset = "<noninit>";
+    return IsSet() ? Table::Get().NameOf(m_Value) : unset;
+}

@@ -1,8 +1,8 @@
 // The name of a shader property as one number, so that property sheets compare numbers and never text.
 //
 // The top two bits tell the kinds apart: 00 is a name of a material or shader, numbered as it is first seen; 01, 10 and
-// 11 are built-in vectors, matrices and textures, whose low bits index the values in BuiltinShaderValues. Numbers hold
-// for the run only: files store the text.
+// 11 are built-in vectors, matrices and textures, whose values are the same for everybody. Numbers hold for the run
+// only: files store the text.
 #pragma once
 
 #include <compare>
@@ -12,10 +12,6 @@
 
 class FastPropertyName {
 public:
-    static constexpr int kBuiltinVectorCount = 74;
-    static constexpr int kBuiltinMatrixCount = 12;
-    static constexpr int kBuiltinTextureCount = 11;
-
     /// An unset name, which no property has.
     constexpr FastPropertyName() = default;
     explicit FastPropertyName(std::string_view name) { SetName(name); }
@@ -29,8 +25,6 @@ public:
     bool IsBuiltinVector() const { return Kind() == kBuiltinVector; }
     bool IsBuiltinMatrix() const { return Kind() == kBuiltinMatrix; }
     bool IsBuiltinTexture() const { return Kind() == kBuiltinTexture && IsSet(); }
-    /// Where BuiltinShaderValues keeps the value of a built-in name.
-    int BuiltinIndex() const { return static_cast<int>(m_Value & ~kKindMask); }
 
     auto operator<=>(const FastPropertyName&) const = default;
 
@@ -43,7 +37,6 @@ private:
 
     class Table;
 
-    explicit constexpr FastPropertyName(uint32_t value) : m_Value(value) {}
     uint32_t Kind() const { return m_Value & kKindMask; }
 
     uint32_t m_Value = kUnset;
