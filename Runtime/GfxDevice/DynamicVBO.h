@@ -15,12 +15,17 @@ enum ChunkPrimitive {
     kChunkIndexedTriangleStrip,
 };
 
+/// Where to write: vertices interleaved as VertexChannels.h says. False when there is no memory: then draw nothing.
+struct VertexChunk {
+    void* vertices = nullptr;
+    uint16_t* indices = nullptr; ///< Null for primitives without indices.
+
+    explicit operator bool() const { return vertices; }
+};
+
 class DynamicVBO {
 public:
-    /// Gives room for interleaved vertices with these channels, and for indices where the primitive takes them. False
-    /// when there is none: then draw nothing.
-    bool GetChunk(uint32_t channelMask, int maxVertices, int maxIndices, ChunkPrimitive primitive, void** vertices,
-                  uint16_t** indices);
+    VertexChunk GetChunk(uint32_t channelMask, int maxVertices, int maxIndices, ChunkPrimitive primitive);
     /// Says how much was written.
     void ReleaseChunk(int vertexCount, int indexCount);
     /// `primitiveCount` is for the statistics.

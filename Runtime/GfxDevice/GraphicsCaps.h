@@ -1,10 +1,9 @@
-// What the GL context can do: read once, when the device is made, and the same until the end.
+// What the GL context can do: asked once, when the device is made, and the same until the end.
 #pragma once
 
 #include "Runtime/GfxDevice/RenderSurface.h"
 
 #include <array>
-#include <string>
 
 enum TextureDimension {
     kTextureDimensionNone,
@@ -31,11 +30,7 @@ inline constexpr int kMaxVertexLights = 8;
 
 /// The values here are those without a device, as tools see them.
 struct GraphicsCaps {
-    std::string renderer;
-    std::string vendor;
-    std::string version;
-
-    int maxTextureUnits = 1; ///< At most kMaxTextureUnits.
+    int maxTextureUnits = 1; ///< Those that the device uses, at most kMaxTextureUnits.
     int maxTextureSize = 256;
     int maxRenderTextureSize = 128;
     int maxAnisotropy = 1;
@@ -55,4 +50,4 @@ struct GraphicsCaps {
     void InitGLES();
 };
 
-GraphicsCaps& GetGraphicsCaps();
+inline constinit GraphicsCaps gGraphicsCaps;

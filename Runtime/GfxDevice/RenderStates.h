@@ -66,7 +66,13 @@ struct RasterStateDesc {
     bool operator==(const RasterStateDesc&) const = default;
 };
 
-// Made by the device, shared by all that asked with an equal description, and alive as long as the device.
-struct BlendState;
-struct DepthState;
-struct RasterState;
+// Made by the device, shared by all that asked with an equal description, and alive as long as it is.
+struct BlendState {
+    BlendStateDesc desc;
+};
+struct DepthState {
+    DepthStateDesc desc;
+};
+struct RasterState {
+    RasterStateDesc desc;
+};

@@ -59,5 +59,6 @@ struct TextureStage {
     TexGenMode texGen = kTexGenDisabled;
     const Matrix4x4f* matrix = nullptr; ///< Maps the coordinates; null leaves them as they are. Read during the call.
     float mipBias = 0;
+    bool hasConstantColor = false;
     ColorRGBAf constantColor = {0, 0, 0, 0};
 };

@@ -1,6 +1,7 @@
 // The vertices of one mesh, interleaved, and where its triangles stand.
 #pragma once
 
+#include "Runtime/GfxDevice/VertexArrays.h"
 #include "Runtime/GfxDevice/VertexChannelBindings.h"
 #include "Runtime/GfxDevice/VertexChannels.h"
 
@@ -38,7 +39,7 @@ public:
     const uint16_t* GetIndices() const { return m_Indices; }
 
     /// Whether there is nothing to draw from until the next UpdateVertexData.
-    bool IsVertexBufferLost() const { return m_Usage == kStatic && m_Buffer == 0; }
+    bool IsVertexBufferLost() const { return m_Usage == kStatic && m_Buffer.name == 0; }
 
     /// The interleaved vertices, to be written until UnmapVertexStream. Null unless they are in client memory.
     std::byte* MapVertexStream();
@@ -46,16 +47,19 @@ public:
     bool IsMapped() const { return m_Mapped; }
 
     // Inputs whose channel the mesh doesn't have take the current colour or normal.
-    void DrawIndexed(const VertexChannelBindings& bindings, const IndexRange& range) const;
+    void DrawIndexed(const VertexChannelBindings& bindings, const IndexRange& range);
     /// Draws with the caller's indices in place of the mesh's.
     void DrawCustomIndexed(const VertexChannelBindings& bindings, std::span<const uint16_t> indices, bool isTriStrip,
-                           int triangleCount, int vertexCount) const;
+                           int triangleCount, int vertexCount);
 
 private:
+    void Draw(const VertexChannelBindings& bindings, const uint16_t* indices, int indexCount, bool isTriStrip,
+              int triangleCount, int vertexCount);
+
     Usage m_Usage;
     bool m_Mapped = false;
-    uint32_t m_Buffer = 0;
     uint32_t m_ChannelMask = 0;
-    std::vector<std::byte> m_Vertices;
+    GLVertexBuffer m_Buffer;           ///< Holds the vertices of a static buffer.
+    std::vector<std::byte> m_Vertices; ///< Holds the others.
     const uint16_t* m_Indices = nullptr;
 };
