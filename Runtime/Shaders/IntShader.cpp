@@ -9,6 +9,21 @@
 namespace Lumora {
 namespace {
 
+bool HasPass(const SubShader& subShader, std::initializer_list<LightMode> modes) {
+    return std::ranges::any_of(subShader.UsablePasses(), [&](const auto& pass) {
+        return std::ranges::find(modes, pass->GetLightMode()) != modes.end();
+    });
+}
+
+bool HasLightmapPass(const SubShader& subShader) { return HasPass(subShader, {kVertexLM, kVertexLMRGBM}); }
+
+/// A subshader whose passes are all drawn always fits any object; otherwise there has to be a pass for vertex lights.
+bool DrawsPlainObjects(const SubShader& subShader) {
+    if (HasPass(subShader, {kVertex})) return true;
+    return HasPass(subShader, {kAlways}) && !HasLightmapPass(subShader) &&
+           !HasPass(subShader, {kForwardBase, kPrepassBase, kPrepassFinal});
+}
+
 class Builder {
 public:
     Builder(const ParserShader& parsed, const ShaderFinder& findShader, ShaderErrors& errors)
@@ -19,7 +34,7 @@ public:
         for (const ParserSubShader& subShader : m_Parsed.subShaders) AddSubShader(subShader);
         AddFallback();
         FindDependencies();
-        std::erase_if(m_Shader->subShaders, [](SubShader& subShader) { return !KeepUsablePasses(subShader); });
+        DropUnusableSubShaders();
         if (m_Shader->subShaders.empty()) {
             if (!m_Parsed.fallbackOff) m_Errors.AddWarning("No subshaders can run on this graphics card", -1);
             return nullptr;
@@ -57,10 +72,8 @@ private:
         return true;
     }
 
-    bool AddPass(const ParserGrabPass& parsed, SubShader& subShader) {
-        subShader.passes.push_back(std::make_shared<GrabPass>(parsed));
-        return true;
-    }
+    /// The screen can't be copied yet.
+    bool AddPass(const ParserGrabPass&, SubShader&) { return false; }
 
     /// False when the pass that another shader should lend isn't there.
     bool AddPass(const ParserUsePass& parsed, SubShader& subShader) {
@@ -105,11 +118,17 @@ private:
         return found.shader;
     }
 
+    void DropUnusableSubShaders() {
+        std::vector<SubShader> usable;
+        for (SubShader& subShader : m_Shader->subShaders)
+            if (KeepUsablePasses(subShader)) usable.push_back(std::move(subShader));
+        m_Shader->subShaders = std::move(usable);
+    }
+
     /// False when a pass that the subshader can't do without doesn't run on this device.
     static bool KeepUsablePasses(SubShader& subShader) {
-        std::erase_if(subShader.passes, [](const auto& pass) {
-            return !pass->IsSupported() && pass->GetLightMode() == kVertexLMRGBM;
-        });
+        std::erase_if(subShader.passes,
+                      [](const auto& pass) { return !pass->IsSupported() && pass->GetLightMode() == kVertexLMRGBM; });
         const auto unusable = std::ranges::stable_partition(subShader.passes, &Pass::IsSupported);
         subShader.usablePassCount = subShader.passes.size() - unusable.size();
         return std::ranges::all_of(unusable, &Pass::IsShadowPass);
@@ -135,7 +154,7 @@ private:
         };
         m_Shader->plainSubShader = findFirst(DrawsPlainObjects);
         m_Shader->lightmappedSubShader = findFirst(HasLightmapPass);
-        // Without a pass made for lightmaps, an object that has one is drawn as if it had none.
+        // Without a pass made for lightmaps, an object that has one gets at least the passes that are always drawn.
         if (m_Shader->lightmappedSubShader < 0) m_Shader->lightmappedSubShader = m_Shader->plainSubShader;
     }
 
@@ -146,4 +165,35 @@ private:
 };
 
 } // namespace
+
+const std::string* IntShader::GetDependency(std::string_view name) const {
+    const auto dependency = std::ranges::find(dependencies, name, &ParserDependency::name);
+    return dependency != dependencies.end() ? &dependency->shader : nullptr;
+}
+
+std::unique_ptr<IntShader> BuildShader(const ParserShader& parsed, const ShaderFinder& findShader,
+                                       ShaderErrors& errors) {
+    return Builder(parsed, findShader, errors).Build();
+}
+
+std::optional<int> ParseRenderQueue(std::string_view text) {
+    constexpr struct {
+        std::string_view name;
+        int number;
+    } kQueues[] = {
+        {"BACKGROUND", 1000}, {"GEOMETRY", 2000}, {"ALPHATEST", 2450}, {"TRANSPARENT", 3000}, {"OVERLAY", 4000}};
+    constexpr long kLastQueue = 32767;
+
+    const std::string upperCase = ToUpperCopy(std::string(text));
+    for (const auto& [name, number] : kQueues) {
+        if (!upperCase.starts_with(name)) continue;
+        const char* const rest = upperCase.c_str() + name.size();
+        char* end = nullptr;
+        const long offset = std::strtol(rest, &end, 10);
+        if (*rest != '\0' && end == rest) return std::nullopt;
+        return static_cast<int>(std::clamp(std::clamp(offset, -kLastQueue, kLastQueue) + number, 0L, kLastQueue));
+    }
+    return std::nullopt;
+}
+
 } // namespace Lumora

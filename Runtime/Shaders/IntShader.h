@@ -1,5 +1,5 @@
-// What a shader text becomes on this device: subshaders from the best to the plainest, each with the passes that draw an
-// object one after the other. A shader also takes over the subshaders of its fallback.
+// What a shader text becomes on this device: subshaders from the best to the plainest, each with the passes that draw
+// an object one after the other. A shader also takes over the subshaders of its fallback.
 #pragma once
 
 #include "Runtime/Shaders/Pass.h"
