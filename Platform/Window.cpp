@@ -17,7 +17,10 @@ bool IsOffscreen() { return std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen"
 bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // a finger is a finger, not also the mouse
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    SDL_StopTextInput();
+    SDL_EnableScreenSaver();
     if (!IsOffscreen() || std::getenv("SDL_VIDEODRIVER")) return true;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     SDL_SetError("there is no display (SDL_VIDEODRIVER=offscreen runs without one)");

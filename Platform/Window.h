@@ -7,6 +7,17 @@
 
 struct SDL_Window;
 
+/// How the device is held.
+enum DeviceOrientation {
+    kOrientationUnknown,
+    kPortrait,
+    kPortraitUpsideDown,
+    kLandscapeLeft,
+    kLandscapeRight,
+    kFaceUp,
+    kFaceDown,
+};
+
 class Window {
 public:
     /// Opens the window and makes its context current. Null when it can't, with the reason reported.
@@ -24,6 +35,8 @@ public:
     /// The size of the surface in pixels.
     int GetWidth() const;
     int GetHeight() const;
+    /// A wide window is a device held with its top to the left, a high one a device held upright.
+    DeviceOrientation GetOrientation() const { return GetWidth() >= GetHeight() ? kLandscapeLeft : kPortrait; }
 
     /// Asks for another size. The desktop may give another one, or none.
     void Resize(int width, int height);

@@ -43,7 +43,7 @@ void DynamicVBO::ReleaseChunk(int vertexCount, int indexCount) {
 void DynamicVBO::DrawChunk(const VertexChannelBindings& bindings, int primitiveCount) {
     if (m_VertexCount == 0 || (TakesIndices(m_Primitive) && m_IndexCount == 0)) return;
     GfxDevice& device = GetGfxDevice();
-    const VertexSource source = {m_ChannelMask, nullptr, m_Vertices.data()};
+    const VertexSource source = {m_ChannelMask, 0, m_Vertices.data()};
     switch (m_Primitive) {
     case kChunkTriangles:
         device.Draw(source, bindings, {GL_TRIANGLES, m_IndexCount, m_Indices.data(), primitiveCount, m_VertexCount});

@@ -35,7 +35,7 @@ enum FogMode { kFogDisabled, kFogLinear, kFogExponential, kFogExponentialSquared
 
 struct FogParams {
     FogMode mode = kFogDisabled;
-    ColorRGBAf color;
+    ColorRGBAf color = {};
     float start = 0;
     float end = 0;
     float density = 0;

@@ -35,7 +35,4 @@ void GLExtensionFunctions::Load() {
     load(BindRenderbuffer, "glBindRenderbufferOES");
     load(DeleteRenderbuffers, "glDeleteRenderbuffersOES");
     load(RenderbufferStorage, "glRenderbufferStorageOES");
-    load(GenVertexArrays, "glGenVertexArraysOES");
-    load(BindVertexArray, "glBindVertexArrayOES");
-    load(DeleteVertexArrays, "glDeleteVertexArraysOES");
 }

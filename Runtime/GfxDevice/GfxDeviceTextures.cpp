@@ -73,8 +73,7 @@ GLenum FindCompressedGLFormat(TextureFormat format) {
         if (HasGLExtension(known.extension)) return known.internalFormat;
         unsupported = known.name;
     }
-    if (unsupported)
-        ConsolePrintf("WARNING: %s texture format is not supported, decompressing texture\n", unsupported);
+    if (unsupported) ConsolePrintf("WARNING: %s texture format is not supported, decompressing texture\n", unsupported);
     return 0;
 }
 
@@ -87,8 +86,7 @@ public:
 
     const void* Convert(std::span<const uint8_t> pixels, int width, int height) {
         if (m_From == m_To && m_From != TextureFormat::ARGB4444) return pixels.data();
-        // Decoders write whole blocks.
-        if (!m_Buffer.IsValid()) m_Buffer = Image(std::max(width, 4), std::max(height, 4), m_To);
+        if (!m_Buffer.IsValid()) m_Buffer = Image(width, height, m_To);
         const ImageView converted(width, height, m_To, m_Buffer.pixels);
         if (IsCompressedTextureFormat(m_From)) {
             DecompressNativeTextureFormat(m_From, width, height, pixels, converted);

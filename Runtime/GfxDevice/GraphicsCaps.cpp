@@ -73,7 +73,6 @@ void GraphicsCaps::InitGLES() {
     maxAnisotropy = hasAnisotropicFiltering ? GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1) : 1;
     hasMipLodBias = HasGLExtension("GL_EXT_texture_lod_bias");
     hasMaxMipLevel = HasGLExtension("GL_APPLE_texture_max_level");
-    hasVertexArrayObjects = HasGLExtension("GL_OES_vertex_array_object");
     has24BitDepth = HasGLExtension("GL_OES_depth24");
     isPowerVR = renderer.find("PowerVR") != std::string::npos;
 

@@ -42,7 +42,6 @@ struct GraphicsCaps {
     bool hasAnisotropicFiltering = false;
     bool hasMipLodBias = false;
     bool hasMaxMipLevel = false;
-    bool hasVertexArrayObjects = false;
     bool has24BitDepth = false;
     bool isPowerVR = false;
 

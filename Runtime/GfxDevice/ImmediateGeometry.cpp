@@ -26,7 +26,7 @@ void ImmediateGeometry::End(GfxDevice& device) {
         for (int unit = 0; unit < kMaxTextureUnits; ++unit) bindings.Bind(kChannelTexCoord0, kInputTexCoord0 + unit);
         return bindings;
     }();
-    const VertexSource source = {ChannelMask(kChannelVertex, kChannelColor, kChannelTexCoord0), nullptr,
+    const VertexSource source = {ChannelMask(kChannelVertex, kChannelColor, kChannelTexCoord0), 0,
                                  reinterpret_cast<const std::byte*>(m_Vertices.data())};
     const int count = static_cast<int>(m_Vertices.size());
     switch (m_Primitive) {

@@ -53,7 +53,7 @@ enum TexGenMode {
 
 /// One stage with all its values resolved: what the device needs to know, and no more.
 struct TextureStage {
-    CombinerWord color;
+    CombinerWord color = {};
     CombinerWord alpha = {kSourcePrevious | kSourceAlpha, kCombineReplace, kSourceTexture | kSourceAlpha, 1};
     int textureID = 0;
     TexGenMode texGen = kTexGenDisabled;

@@ -5,22 +5,23 @@
 #include <GLES/gl.h>
 
 VBO::~VBO() {
-    if (m_Buffer.name) GetGfxDevice().GetVertexArrays().Delete(m_Buffer);
+    if (m_Buffer) GetGfxDevice().GetVertexArrays().DeleteBuffer(m_Buffer);
 }
 
 void VBO::UpdateVertexData(const VertexStreamData& streams) {
     VertexStreamData drawn = streams;
     drawn.channels[kChannelTangent] = nullptr;
     m_ChannelMask = drawn.GetChannelMask();
-    m_Vertices.resize(GetVertexStreamsByteSize(drawn));
-    InterleaveVertexChannels(drawn, m_Vertices.data());
-    if (m_Usage == kClientMemory) return;
-
+    std::vector<std::byte> vertices(GetVertexStreamsByteSize(drawn));
+    InterleaveVertexChannels(drawn, vertices.data());
+    if (m_Usage == kClientMemory) {
+        m_Vertices = std::move(vertices);
+        return;
+    }
     GfxDevice& device = GetGfxDevice();
-    device.GetVertexArrays().Upload(m_Buffer, m_Vertices.data(), m_Vertices.size());
+    device.GetVertexArrays().UploadBuffer(m_Buffer, vertices.data(), vertices.size());
     ++device.GetStats().vertexBufferUploads;
-    device.GetStats().vertexBufferUploadBytes += static_cast<int>(m_Vertices.size());
-    m_Vertices = {};
+    device.GetStats().vertexBufferUploadBytes += static_cast<int>(vertices.size());
 }
 
 std::byte* VBO::MapVertexStream() {
@@ -42,6 +43,6 @@ void VBO::DrawCustomIndexed(const VertexChannelBindings& bindings, std::span<con
 void VBO::Draw(const VertexChannelBindings& bindings, const uint16_t* indices, int indexCount, bool isTriStrip,
                int triangleCount, int vertexCount) {
     const uint32_t mode = isTriStrip ? GL_TRIANGLE_STRIP : GL_TRIANGLES;
-    GetGfxDevice().Draw({m_ChannelMask, m_Usage == kStatic ? &m_Buffer : nullptr, m_Vertices.data()}, bindings,
-                        {mode, indexCount, indices, triangleCount, vertexCount});
+    const VertexSource source = {m_ChannelMask, m_Buffer, m_Vertices.data()};
+    GetGfxDevice().Draw(source, bindings, {mode, indexCount, indices, triangleCount, vertexCount});
 }

@@ -1,7 +1,6 @@
 // The vertices of one mesh, interleaved, and where its triangles stand.
 #pragma once
 
-#include "Runtime/GfxDevice/VertexArrays.h"
 #include "Runtime/GfxDevice/VertexChannelBindings.h"
 #include "Runtime/GfxDevice/VertexChannels.h"
 
@@ -39,7 +38,7 @@ public:
     const uint16_t* GetIndices() const { return m_Indices; }
 
     /// Whether there is nothing to draw from until the next UpdateVertexData.
-    bool IsVertexBufferLost() const { return m_Usage == kStatic && m_Buffer.name == 0; }
+    bool IsVertexBufferLost() const { return m_Usage == kStatic && m_Buffer == 0; }
 
     /// The interleaved vertices, to be written until UnmapVertexStream. Null unless they are in client memory.
     std::byte* MapVertexStream();
@@ -59,7 +58,7 @@ private:
     Usage m_Usage;
     bool m_Mapped = false;
     uint32_t m_ChannelMask = 0;
-    GLVertexBuffer m_Buffer;           ///< Holds the vertices of a static buffer.
-    std::vector<std::byte> m_Vertices; ///< Holds the others.
+    uint32_t m_Buffer = 0;             ///< Holds the vertices of a static buffer.
+    std::vector<std::byte> m_Vertices; ///< Holds those in client memory.
     const uint16_t* m_Indices = nullptr;
 };

@@ -1,5 +1,4 @@
-// Tells GL where the vertices of each draw stand. A mesh in a GL buffer has its arrays recorded in vertex array
-// objects, so that the next time takes one call, or none when the same mesh is drawn again.
+// Tells GL where the vertices of each draw stand, unless the last draw took the same ones.
 #pragma once
 
 #include "Runtime/GfxDevice/TextureUnits.h"
@@ -7,23 +6,14 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
-/// Vertices in GL's memory.
-struct GLVertexBuffer {
-    struct RecordedArrays {
-        uint32_t inputMask;
-        uint32_t name;
-    };
-    uint32_t name = 0;
-    std::vector<RecordedArrays> recorded; ///< One for each set of inputs that passes read from it.
-};
-
-/// Interleaved vertices, in a buffer or in client memory.
+/// Interleaved vertices, in a GL buffer or in client memory.
 struct VertexSource {
     uint32_t channelMask = 0;
-    GLVertexBuffer* buffer = nullptr;
+    uint32_t buffer = 0; ///< 0 for client memory.
     const std::byte* clientMemory = nullptr;
+
+    bool operator==(const VertexSource&) const = default;
 };
 
 class VertexArrays {
@@ -33,23 +23,30 @@ public:
     void Invalidate();
 
     /// The next draw reads `source`. Inputs whose channel it doesn't have take GL's current colour or normal.
-    void Use(const VertexSource& source, const VertexChannelBindings& bindings);
+    void Use(const VertexSource& source, const VertexChannelBindings& bindings) {
+        if (source != m_Source || bindings != m_Bindings || m_Textures.GetUnitsFromPositions() != m_FromPositions ||
+            m_Textures.GetUnitsFromNormals() != m_FromNormals)
+            PointArrays(source, bindings);
+    }
 
-    /// Fills a buffer, which is made at the first time.
-    void Upload(GLVertexBuffer& buffer, const void* bytes, size_t byteSize);
-    void Delete(GLVertexBuffer& buffer);
+    /// Fills a buffer, which is made when the name is 0.
+    void UploadBuffer(uint32_t& buffer, const void* bytes, size_t byteSize);
+    void DeleteBuffer(uint32_t& buffer);
 
 private:
-    void BindBuffer(uint32_t name);
-    void BindVertexArray(uint32_t name);
+    void PointArrays(const VertexSource& source, const VertexChannelBindings& bindings);
+    void BindBuffer(uint32_t buffer);
     void ActivateUnitOf(int input);
-    void DeleteRecorded(GLVertexBuffer& buffer);
-    void PointArrays(const VertexSource& source, const VertexChannelBindings& bindings, uint32_t& enabledInputs);
 
     const TextureUnits& m_Textures;
     int m_UnitCount = 0;
-    int m_ActiveUnit = -1;
+
+    // What GL was told last.
+    VertexSource m_Source;
+    VertexChannelBindings m_Bindings;
+    uint32_t m_FromPositions = 0;
+    uint32_t m_FromNormals = 0;
+    uint32_t m_EnabledInputs = 0; ///< One bit for each ShaderInput.
     uint32_t m_Buffer = 0;
-    uint32_t m_VertexArray = 0;
-    uint32_t m_EnabledInputs = 0; ///< While no vertex array object is bound; one bit for each ShaderInput.
+    int m_ActiveUnit = 0;
 };

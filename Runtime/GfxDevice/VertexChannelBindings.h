@@ -38,7 +38,10 @@ public:
     /// 0 to 2, and the others the input of their name. Then the channel mask alone says everything.
     bool IsNatural() const { return m_Natural; }
 
-    bool operator==(const VertexChannelBindings&) const = default;
+    bool operator==(const VertexChannelBindings& other) const {
+        return m_InputMask == other.m_InputMask && m_ChannelMask == other.m_ChannelMask &&
+               ((m_Natural && other.m_Natural) || m_Channels == other.m_Channels);
+    }
 
 private:
     std::array<int8_t, kShaderInputCount> m_Channels = [] {
