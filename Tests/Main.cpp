@@ -1,3 +1,6 @@
+#include "Runtime/BaseClasses/Messages.h"
+#include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/Engine/Classes.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Thread.h"
 
@@ -7,5 +10,9 @@ int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);
     RecordMainThread();
     SetConsoleOutputStream(stdout);
+    RegisterIncludedClasses();
+    TagManager::SetupBuiltinTagsAndLayers();
+    InitializeClasses();
+    FinishMessageRegistration();
     return RUN_ALL_TESTS();
 }

@@ -34,7 +34,6 @@ struct MinMaxAABB {
     constexpr MinMaxAABB(const Vector3f& min, const Vector3f& max) : min(min), max(max) {}
     explicit constexpr MinMaxAABB(const AABB& box) : min(box.GetMin()), max(box.GetMax()) {}
 
-    constexpr bool IsEmpty() const { return min.x > max.x; }
     /// The box must not be empty.
     constexpr AABB ToAABB() const { return {(max + min) * 0.5f, (max - min) * 0.5f}; }
 

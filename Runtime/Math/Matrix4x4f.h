@@ -2,6 +2,7 @@
 // translation stands in elements 12 to 14.
 #pragma once
 
+#include "Runtime/Math/Float4.h"
 #include "Runtime/Math/Vector3f.h"
 
 #include <cstddef>
@@ -63,7 +64,15 @@ struct Matrix4x4f {
 
 /// out = a * b, where out may be a or b. Every 4x4 product in the system goes through it, and each element sums in the
 /// order of the columns of a, so that the same poses give the same bits everywhere.
-void MultiplyMatrices4x4(const Matrix4x4f& a, const Matrix4x4f& b, Matrix4x4f& out);
+inline void MultiplyMatrices4x4(const Matrix4x4f& a, const Matrix4x4f& b, Matrix4x4f& out) {
+    const Float4 a0 = LoadFloat4(a.m), a1 = LoadFloat4(a.m + 4), a2 = LoadFloat4(a.m + 8), a3 = LoadFloat4(a.m + 12);
+    const auto column = [&](const float* v) { return a0 * v[0] + a1 * v[1] + a2 * v[2] + a3 * v[3]; };
+    const Float4 out0 = column(b.m), out1 = column(b.m + 4), out2 = column(b.m + 8), out3 = column(b.m + 12);
+    StoreFloat4(out.m, out0);
+    StoreFloat4(out.m + 4, out1);
+    StoreFloat4(out.m + 8, out2);
+    StoreFloat4(out.m + 12, out3);
+}
 /// out[i] = a[i] * b[i].
 void MultiplyMatrixArray4x4(const Matrix4x4f* a, const Matrix4x4f* b, Matrix4x4f* out, size_t count);
 /// out[i] = base * a[i] * b[i].

@@ -41,16 +41,19 @@ constexpr Quaternionf operator*(const Quaternionf& a, const Quaternionf& b) {
 }
 constexpr Quaternionf& operator*=(Quaternionf& a, const Quaternionf& b) { return a = a * b; }
 
-/// The vector turned by the unit quaternion.
-constexpr Vector3f operator*(const Quaternionf& q, const Vector3f& v) {
+/// The rotation matrix of a unit quaternion.
+constexpr Matrix3x3f QuaternionToMatrix3x3(const Quaternionf& q) {
     const float x = q.x * 2, y = q.y * 2, z = q.z * 2;
     const float xx = q.x * x, yy = q.y * y, zz = q.z * z;
     const float xy = q.x * y, xz = q.x * z, yz = q.y * z;
     const float wx = q.w * x, wy = q.w * y, wz = q.w * z;
-    return {(1 - (yy + zz)) * v.x + (xy - wz) * v.y + (xz + wy) * v.z,
-            (xy + wz) * v.x + (1 - (xx + zz)) * v.y + (yz - wx) * v.z,
-            (xz - wy) * v.x + (yz + wx) * v.y + (1 - (xx + yy)) * v.z};
+    return Matrix3x3f::FromRows({1 - (yy + zz), xy - wz, xz + wy}, {xy + wz, 1 - (xx + zz), yz - wx},
+                                {xz - wy, yz + wx, 1 - (xx + yy)});
 }
+Matrix4x4f QuaternionToMatrix4x4(const Quaternionf& q);
+
+/// The vector turned by a unit quaternion.
+constexpr Vector3f operator*(const Quaternionf& q, const Vector3f& v) { return QuaternionToMatrix3x3(q) * v; }
 
 constexpr float Dot(const Quaternionf& a, const Quaternionf& b) {
     return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
@@ -76,8 +79,7 @@ Quaternionf AxisAngleToQuaternion(const Vector3f& unitAxis, float radians);
 Quaternionf EulerToQuaternion(const Vector3f& radians);
 Vector3f QuaternionToEuler(const Quaternionf& q);
 
-Matrix3x3f QuaternionToMatrix3x3(const Quaternionf& q);
-Matrix4x4f QuaternionToMatrix4x4(const Quaternionf& q);
+/// The unit quaternion of a rotation matrix.
 Quaternionf Matrix3x3ToQuaternion(const Matrix3x3f& m);
 
 /// The rotation that takes one unit vector onto another.

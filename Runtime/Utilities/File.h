@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <cstdio>
 #include <set>
 #include <string>
 #include <string_view>
@@ -12,10 +11,10 @@ enum class FileMode {
     Read,
     Write,     // empties the file, or makes it
     ReadWrite, // an existing file
-    Append,
+    Append,    // makes the file when there is none
 };
 
-/// A file read and written at given positions. Belongs to one thread at a time.
+/// A file read and written at given positions, without a buffer of its own. Belongs to one thread at a time.
 class File {
 public:
     File() = default;
@@ -25,46 +24,45 @@ public:
 
     /// Reports a failure, unless `silent`.
     bool Open(const std::string& path, FileMode mode, bool silent = false);
-    bool IsOpen() const { return m_Stream != nullptr; }
-    /// False, with a report, when what was written last didn't reach the file.
-    bool Close();
+    bool IsOpen() const { return m_Descriptor >= 0; }
+    void Close();
 
-    /// The number of bytes read: fewer than `size` at the end of the file, 0 after a failure.
+    /// The number of bytes read: fewer than `size` when the file ends before, or can't be read.
     size_t Read(int64_t position, void* buffer, size_t size);
     bool Write(int64_t position, const void* buffer, size_t size);
-    /// Writes where the last operation ended.
+    /// Writes where the last operation ended; at the end of the file in Append mode.
     bool Append(const void* buffer, size_t size);
+    /// Waits until everything written has reached the disk.
+    bool Flush();
 
 private:
-    bool Seek(int64_t position);
-
-    std::FILE* m_Stream = nullptr;
-    std::string m_Path;
-    int64_t m_Position = 0; // -1 after a failure: the next access seeks
+    int m_Descriptor = -1;
+    int64_t m_Position = 0; // where the last operation ended
 };
 
-/// 0 for a file that can't be opened.
+/// 0 for what isn't a file.
 int64_t GetFileSize(const std::string& path);
-/// `content` stays as it was when the file can't be opened, and is empty when it can't be read.
+/// False, with `content` as it was, when there is no such file or it can't be read to its end.
 bool ReadWholeFileToString(std::string& content, const std::string& path);
 /// The first `size` bytes; false for a shorter file.
 bool ReadFileHead(const std::string& path, void* buffer, size_t size);
+/// Makes a file with this content, or replaces it. It is written beside its place and moved there when it is complete,
+/// so that no failure costs the old content.
 bool WriteBufferToNewFile(const void* buffer, size_t size, const std::string& path);
-/// Writes beside the file and renames over it, so that the old content stays whole until the new one is.
-bool ReplaceFile(const void* buffer, size_t size, const std::string& path);
 
 bool IsDirectory(const std::string& path);
 bool IsRegularFile(const std::string& path);
 
-/// True when the folder exists afterwards.
+/// True when the folder exists afterwards. Makes no folders above it.
 bool CreateDirectory(const std::string& path);
 /// The same, with the folders above it.
 bool MakeDirectoryTree(const std::string& path);
 
-/// Adds the path of every entry of a folder, but for hidden and temporary ones.
+/// Adds the paths of a folder's entries, without the ignored ones.
 bool ListFolder(const std::string& path, std::set<std::string>& entries);
-/// Whether a name is hidden or temporary: ".name", "name~", "name.tmp" or "CVS".
+/// Whether a name is that of a hidden, temporary or version control file: ".name", "name~", "name.tmp", "CVS".
 bool IsIgnoredFileName(std::string_view name);
 
-/// Removes a file, or a folder with all it holds. Links are removed, not followed.
+/// Removes a file, or a folder with all it holds. Links are removed, not followed. False when something is left, or
+/// nothing was there.
 bool RemovePath(const std::string& path);

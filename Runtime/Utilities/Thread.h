@@ -10,14 +10,14 @@
 void RecordMainThread();
 bool CurrentThreadIsMainThread();
 
-/// The values are those of the loading priority that scripts set. Any other value counts as low.
-enum class ThreadPriority { Low = 0, BelowNormal = 1, Normal = 2, High = 4 };
-
-/// A thread with a stack size, a priority and a polite way to end: its function looks at IsQuitRequested.
+/// A thread with a stack size and a polite way to end: its function looks at IsQuitRequested.
+///
+/// It has no priority. Linux schedules ordinary threads alike, and a thread that gave up its share could not take it
+/// back, while the software renderer keeps every core busy.
 class Thread {
 public:
     Thread() = default;
-    /// Reports a thread that was never joined, and joins it: its function may use what is about to be destroyed.
+    /// Reports a thread that was never joined, and joins it, since its function may use what is about to be destroyed.
     ~Thread();
     Thread(const Thread&) = delete;
     Thread& operator=(const Thread&) = delete;
@@ -33,20 +33,10 @@ public:
     /// For owners who have to wake the thread between the request and the Join.
     void RequestQuit() { m_IsQuitRequested = true; }
 
-    /// Takes effect at once, or when the thread starts. The usual scheduling policy of Linux knows one priority only,
-    /// so there the value is merely kept.
-    void SetPriority(ThreadPriority priority);
-    ThreadPriority GetPriority() const { return m_Priority; }
-
 private:
-    static void* Main(void* thread);
-    void ApplyPriority();
-
     std::function<void()> m_Function;
     pthread_t m_Handle = {};
     bool m_IsJoinable = false;
     std::atomic<bool> m_IsRunning = false;
     std::atomic<bool> m_IsQuitRequested = false;
-    std::atomic<ThreadPriority> m_Priority = ThreadPriority::Normal;
-    int m_DefaultPriority = 0;
 };

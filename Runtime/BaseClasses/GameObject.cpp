@@ -1,0 +1,223 @@
+#include "Runtime/BaseClasses/GameObject.h"
+
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <algorithm>
+
+ActiveGameObjectLists& GetActiveGameObjectLists() {
+    static auto* lists = new ActiveGameObjectLists; // outlives every game object with static storage
+    return *lists;
+}
+
+namespace Nuvak {
+
+std::string_view Component::GetName() const {
+    const GameObject* gameObject = GetGameObject();
+    return gameObject ? gameObject->GetName() : GetClassName();
+}
+
+void Component::SetName(std::string_view name) {
+    if (GameObject* gameObject = GetGameObject()) gameObject->SetName(name);
+}
+
+void Component::ResetTransientState() {
+    Super::ResetTransientState();
+    m_GameObject = nullptr;
+}
+
+bool Component::DependsOn(const Component& other) const {
+    return GetRequiredComponentClasses(GetClassID()).contains(other.GetClassID());
+}
+
+template <class TransferFunction> void Component::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_GameObject, "m_GameObject", kStrongReference);
+}
+
+Component* GameObject::FindComponentOfClass(int classID) const {
+    for (const auto& [componentClassID, component] : m_Components)
+        if (IsDerivedFromClassID(componentClassID, classID)) return component;
+    return nullptr;
+}
+
+int GameObject::CountComponentsOfClass(int classID) const {
+    return static_cast<int>(std::ranges::count_if(
+        m_Components, [&](const auto& entry) { return IsDerivedFromClassID(entry.first, classID); }));
+}
+
+int GameObject::FindComponentIndex(const Component* component) const {
+    for (int i = 0; i < GetComponentCount(); ++i)
+        if (GetComponentAtIndex(i) == component) return i;
+    return -1;
+}
+
+void GameObject::AddComponentInternal(Component& component) {
+    m_Components.emplace_back(component.GetClassID(), &component);
+    component.SetHideFlags(GetHideFlags());
+    component.m_GameObject = this;
+    component.Awake(IsActive() ? kAwakeActivated : kAwakeCreated);
+    DispatchMessage("OnDidAddComponent", component);
+    UpdateSupportedMessages();
+}
+
+void GameObject::RemoveComponentAtIndex(int index) {
+    Component* component = GetComponentAtIndex(index);
+    m_Components.erase(m_Components.begin() + index);
+    if (component) component->m_GameObject = nullptr;
+    UpdateSupportedMessages();
+}
+
+void GameObject::Activate() {
+    if (m_IsActive) return;
+    m_IsActive = true;
+    for (int i = 0; i < GetComponentCount(); ++i) {
+        Component* component = GetComponentAtIndex(i);
+        component->m_GameObject = this;
+        component->Awake(kAwakeActivated);
+    }
+    LinkIntoActiveList();
+}
+
+void GameObject::Deactivate(DeactivateMode mode) {
+    if (!m_IsActive) return;
+    m_IsActive = false;
+    for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
+    m_ActiveNode.RemoveFromList();
+}
+
+void GameObject::WillDestroy() {
+    m_IsBeingDestroyed = true;
+    Deactivate(kDeactivateToDestroyAll);
+    for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->WillDestroy();
+}
+
+void GameObject::SetLayer(int layer) {
+    if (layer < 0 || layer >= 32) {
+        ReportMessage("A game object can only be in one layer. The layer needs to be in the range [0...31]");
+        return;
+    }
+    m_Layer = static_cast<uint32_t>(layer);
+    DispatchMessage("OnLayersChanged");
+}
+
+void GameObject::SetTag(int tag) {
+    m_Tag = static_cast<uint16_t>(tag);
+    LinkIntoActiveList();
+    DispatchMessage("OnLayersChanged");
+}
+
+int GameObject::ComputeSupportedMessages() {
+    m_SupportedMessages = 0;
+    for (int i = 0; i < GetComponentCount(); ++i) m_SupportedMessages |= GetComponentAtIndex(i)->GetSupportedMessages();
+    return m_SupportedMessages;
+}
+
+void GameObject::UpdateSupportedMessages() {
+    const int before = std::exchange(m_SupportedMessages, kSupportedMessagesUnknown);
+    if (auto* transform = GetComponent<Transform>()) transform->ListenersChanged();
+    if (m_IsBeingDestroyed || !IsActive() || ComputeSupportedMessages() == before) return;
+    for (int i = 0; i < GetComponentCount(); ++i)
+        GetComponentAtIndex(i)->SupportedMessagesDidChange(m_SupportedMessages);
+}
+
+void GameObject::LinkIntoActiveList() {
+    m_ActiveNode.RemoveFromList();
+    if (!IsActive()) return;
+    ActiveGameObjectLists& lists = GetActiveGameObjectLists();
+    (m_Tag ? lists.tagged : lists.untagged).push_back(m_ActiveNode);
+}
+
+void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {
+    // By index, since a receiver may add or remove components.
+    for (size_t i = 0; i < m_Components.size(); ++i) {
+        const auto& [classID, component] = m_Components[i];
+        if (HasMessageCallback(classID, message) && component.Get()) DispatchMessageToObject(*component, message, data);
+    }
+}
+
+bool GameObject::AnyComponentHandlesMessage(MessageIdentifier message) const {
+    return std::ranges::any_of(m_Components, [&](const auto& entry) {
+        return HasMessageCallback(entry.first, message) && entry.second.Get() &&
+               CanHandleMessage(*entry.second.Get(), message);
+    });
+}
+
+void GameObject::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    UpdateSupportedMessages();
+    LinkIntoActiveList();
+}
+
+void GameObject::CheckConsistency() {
+    Super::CheckConsistency();
+    m_Layer &= 31;
+
+    std::erase_if(m_Components, [&](auto& entry) {
+        const std::string name(ClassIDToName(entry.first));
+        if (!IsObjectAvailable(entry.second.GetInstanceID())) {
+            ReportMessage("Component " + name + " could not be loaded when loading game object. Cleaning up!",
+                          kLogError, GetInstanceID());
+            return true;
+        }
+        Component* component = entry.second;
+        if (component && component->m_GameObject.Get() == this) {
+            entry.first = component->GetClassID();
+            return false;
+        }
+        if (component) component->SetHideFlags(kHideAndDontSave);
+        ReportMessage("Failed to load component (" + (component ? std::string(component->GetClassName()) : name) +
+                          ")! Removing it!",
+                      kLogError, GetInstanceID());
+        return true;
+    });
+    // A component that stands here twice would be awoken and destroyed twice.
+    for (size_t i = 1; i < m_Components.size(); ++i)
+        while (i < m_Components.size() &&
+               std::any_of(m_Components.begin(), m_Components.begin() + static_cast<ptrdiff_t>(i),
+                           [&](const auto& entry) { return entry.second.Get() == m_Components[i].second.Get(); }))
+            m_Components.erase(m_Components.begin() + static_cast<ptrdiff_t>(i));
+
+    if (std::ranges::none_of(m_Components, [](const auto& entry) { return entry.first == Transform::kClassID; })) {
+        ReportMessage("Transform component could not be found on game object. Adding one!", kLogError, GetInstanceID());
+        ProduceAndAttachComponent(*this, Transform::kClassID);
+    }
+    UpdateSupportedMessages();
+}
+
+void GameObject::ResetToDefaults() {
+    Super::ResetToDefaults();
+    m_Layer = 0;
+    m_Tag = 0;
+}
+
+void GameObject::ResetTransientState() {
+    Super::ResetTransientState();
+    m_Components.clear();
+}
+
+void GameObject::SetHideFlags(int flags) {
+    Super::SetHideFlags(flags);
+    for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->SetHideFlags(flags);
+}
+
+template <class TransferFunction> void GameObject::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(3);
+    transfer.Transfer(m_Components, "m_Component", kStrongReference);
+    transfer.Transfer(m_Layer, "m_Layer");
+    transfer.Transfer(m_Name, "m_Name");
+    transfer.Transfer(m_Tag, "m_Tag");
+    transfer.Transfer(m_IsActive, "m_IsActive");
+
+    if constexpr (TransferFunction::kIsReading)
+        for (auto& [classID, component] : m_Components)
+            if (!FindRegisteredClass(classID)) classID = Object::kClassID;
+}
+
+IMPLEMENT_CLASS(Component)
+IMPLEMENT_CLASS(GameObject)
+
+} // namespace Nuvak

@@ -1,0 +1,142 @@
+// Scenes are made of game objects: named holders of components, which give them a place, a shape, a body or a
+// behaviour.
+#pragma once
+
+#include "Runtime/BaseClasses/Messages.h"
+#include "Runtime/BaseClasses/NamedObject.h"
+#include "Runtime/BaseClasses/PPtr.h"
+#include "Runtime/Utilities/IntrusiveList.h"
+
+/// Why a component stops being active.
+enum DeactivateMode {
+    kDeactivateByCode = 0,
+    kDeactivateForLevelLoad = 1, ///< its game object is kept and comes back when the level stands
+    kDeactivateToDestroy = 2,    ///< this component alone is being destroyed
+    kDeactivateToDestroyAll = 3, ///< its whole game object is
+};
+
+/// What the components of a game object want to hear, so that senders can skip work that nobody wants.
+enum SupportedMessages {
+    kWantsCollisionStay = 1,
+    kWantsCollisionEnterExit = 2,
+    kWantsTransformChanged = 8,
+    kWantsWillRenderObject = 16,
+    kSupportedMessagesUnknown = -1, ///< of a game object that isn't active
+};
+
+namespace Nuvak {
+
+class GameObject;
+
+class Component : public EditorExtension {
+    DECLARE_CLASS(Component, EditorExtension)
+public:
+    GameObject* GetGameObject() const { return m_GameObject; }
+    bool IsActive() const;
+
+    /// The first component of a kind beside this one, or null.
+    template <class T> T* GetComponent() const;
+
+    /// The game object's name; the class name without one.
+    std::string_view GetName() const override;
+    void SetName(std::string_view name) override;
+    void ResetTransientState() override;
+
+    virtual int GetSupportedMessages() { return 0; }
+    virtual void SupportedMessagesDidChange(int) {}
+    virtual void WillDestroy() {}
+    virtual void Deactivate(DeactivateMode) {}
+
+    /// Set while the component itself is told of its end.
+    virtual bool IsBeingDestroyed() const { return false; }
+    // What the rules for removing components ask. Scripts answer for their own classes.
+    virtual std::string GetDisplayName() const { return std::string(GetClassName()); }
+    virtual bool DependsOn(const Component& other) const;
+    virtual bool IsSameKindAs(const Component& other) const { return GetClassID() == other.GetClassID(); }
+
+private:
+    friend class GameObject;
+    LazyObjectPtr<GameObject> m_GameObject;
+};
+
+class GameObject : public EditorExtension {
+    DECLARE_CLASS(GameObject, EditorExtension)
+public:
+    int GetComponentCount() const { return static_cast<int>(m_Components.size()); }
+    Component* GetComponentAtIndex(int index) const { return m_Components[static_cast<size_t>(index)].second; }
+    /// The component's class, without loading it.
+    int GetComponentClassIDAtIndex(int index) const { return m_Components[static_cast<size_t>(index)].first; }
+
+    /// The first component of the class or one derived from it, or null.
+    Component* FindComponentOfClass(int classID) const;
+    template <class T> T* GetComponent() const { return DynamicCast<T>(FindComponentOfClass(T::kClassID)); }
+    int CountComponentsOfClass(int classID) const;
+    /// -1 when the component isn't here.
+    int FindComponentIndex(const Component* component) const;
+
+    /// Attaches a component without asking whether it may be here, and awakes it.
+    void AddComponentInternal(Component& component);
+    /// Detaches it; the component lives on.
+    void RemoveComponentAtIndex(int index);
+
+    /// A game object of an asset file is a model for copies and never active itself.
+    bool IsActive() const { return m_IsActive && !IsPersistent(); }
+    void Activate();
+    void Deactivate(DeactivateMode mode);
+
+    /// Destruction begins: everything is deactivated and told. There is no way back.
+    void WillDestroy();
+    bool IsBeingDestroyed() const { return m_IsBeingDestroyed; }
+
+    int GetLayer() const { return static_cast<int>(m_Layer); }
+    void SetLayer(int layer);
+    int GetTag() const { return m_Tag; }
+    void SetTag(int tag);
+
+    int GetSupportedMessages() const { return m_SupportedMessages; }
+    int ComputeSupportedMessages();
+    void UpdateSupportedMessages();
+
+    /// Sends a message to every component whose class handles it.
+    void DispatchMessage(MessageIdentifier message, const MessageData& data = {});
+    bool AnyComponentHandlesMessage(MessageIdentifier message) const;
+
+    void Awake(AwakeMode mode) override;
+    void CheckConsistency() override;
+    void ResetToDefaults() override;
+    std::string_view GetName() const override { return m_Name; }
+    void SetName(std::string_view name) override { m_Name = name; }
+    void ResetTransientState() override;
+    void SetHideFlags(int flags) override;
+
+private:
+    void LinkIntoActiveList();
+
+    std::vector<std::pair<int, LazyObjectPtr<Component>>> m_Components; // with their class IDs
+    uint32_t m_Layer = 0;
+    uint16_t m_Tag = 0;
+    bool m_IsActive = false;
+    bool m_IsBeingDestroyed = false;
+    int m_SupportedMessages = 0;
+    std::string m_Name;
+    ListNode<GameObject> m_ActiveNode{*this};
+};
+
+inline bool Component::IsActive() const {
+    const GameObject* gameObject = GetGameObject();
+    return gameObject && gameObject->IsActive();
+}
+
+template <class T> T* Component::GetComponent() const {
+    const GameObject* gameObject = GetGameObject();
+    return gameObject ? gameObject->GetComponent<T>() : nullptr;
+}
+
+} // namespace Nuvak
+
+/// All active game objects, in the order in which they became active. Tag searches walk the first list only.
+struct ActiveGameObjectLists {
+    List<Nuvak::GameObject> tagged;
+    List<Nuvak::GameObject> untagged;
+};
+ActiveGameObjectLists& GetActiveGameObjectLists();

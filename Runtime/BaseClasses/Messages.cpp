@@ -1,0 +1,77 @@
+#include "Runtime/BaseClasses/Messages.h"
+
+#include <algorithm>
+#include <bitset>
+
+static_assert(std::ranges::is_sorted(kMessageTable, {}, &MessageTableEntry::name), "IDs follow the order of names");
+
+namespace {
+
+constexpr size_t kMessageCount = kMessageTable.size();
+
+struct ClassMessages {
+    std::array<MessageCallback, kMessageCount> callbacks = {};
+    MessageCallback defaultCallback = nullptr;
+    MessageTest test = nullptr;
+    std::bitset<kMessageCount> handled;
+};
+
+ClassMessages& GetClassMessages(int classID) {
+    static std::array<ClassMessages, kClassIDBound> classes;
+    return classes[static_cast<size_t>(classID)];
+}
+
+bool IsSentToScripts(size_t messageID) { return kMessageTable[messageID].options & kSentToScripts; }
+
+void InheritMessages(ClassMessages& derived, const ClassMessages& base) {
+    for (size_t i = 0; i < kMessageCount; ++i)
+        if (!derived.callbacks[i]) derived.callbacks[i] = base.callbacks[i];
+    if (!derived.defaultCallback) {
+        derived.defaultCallback = base.defaultCallback;
+        derived.test = base.test;
+    }
+}
+
+} // namespace
+
+void RegisterMessageCallback(int classID, MessageIdentifier message, MessageCallback callback) {
+    GetClassMessages(classID).callbacks[static_cast<size_t>(message.id)] = callback;
+}
+
+void RegisterDefaultMessageCallback(int classID, MessageCallback callback, MessageTest test) {
+    GetClassMessages(classID).defaultCallback = callback;
+    GetClassMessages(classID).test = test;
+}
+
+void FinishMessageRegistration() {
+    for (const int classID : CollectDerivedClassIDs(Object::kClassID, false)) {
+        ClassMessages& messages = GetClassMessages(classID);
+        for (int base = FindRegisteredClass(classID)->baseID; base > 0; base = FindRegisteredClass(base)->baseID)
+            InheritMessages(messages, GetClassMessages(base));
+        for (size_t i = 0; i < kMessageCount; ++i)
+            messages.handled[i] = messages.callbacks[i] || (messages.defaultCallback && IsSentToScripts(i));
+    }
+}
+
+bool HasMessageCallback(int classID, MessageIdentifier message) {
+    return GetClassMessages(classID).handled[static_cast<size_t>(message.id)];
+}
+
+void SetHandlesMessage(int classID, MessageIdentifier message, bool handles) {
+    GetClassMessages(classID).handled[static_cast<size_t>(message.id)] = handles;
+}
+
+bool CanHandleMessage(Object& receiver, MessageIdentifier message) {
+    const ClassMessages& messages = GetClassMessages(receiver.GetClassID());
+    const auto messageID = static_cast<size_t>(message.id);
+    if (messages.callbacks[messageID]) return true;
+    return messages.defaultCallback && IsSentToScripts(messageID) && messages.test(receiver, message);
+}
+
+void DispatchMessageToObject(Object& receiver, MessageIdentifier message, const MessageData& data) {
+    const ClassMessages& messages = GetClassMessages(receiver.GetClassID());
+    const auto messageID = static_cast<size_t>(message.id);
+    if (!messages.handled[messageID]) return;
+    const MessageCallback own = messages.callbacks[messageID];
+    (own ? own : messages.defaultCallback)(receiver, message, data);
+}

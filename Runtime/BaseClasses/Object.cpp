@@ -1,0 +1,126 @@
+#include "Runtime/BaseClasses/Object.h"
+
+#include "Runtime/BaseClasses/ObjectSource.h"
+#include "Runtime/Utilities/FlatMap.h"
+#include "Runtime/Utilities/Thread.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace {
+
+/// IDs are even, so half of each is the key; 0 is never entered.
+struct ObjectMap {
+    FlatMap<int, Object*, 0> objects;
+    std::mutex mutex; // held by the main thread while it changes the map, by others while they read it
+    int nextRuntimeID = -12;
+    int keepDeletedDepth = 0;
+    std::vector<Object*> deletedObjects;
+    bool isImmediateDestroyDisallowed = false;
+
+    ObjectMap() { objects.Reserve(1 << 16); } // so that starting and loading the first level never rebuilds it
+};
+
+ObjectMap& GetObjectMap() {
+    static auto* map = new ObjectMap; // outlives every object with static storage
+    return *map;
+}
+
+ObjectSource* objectSource = nullptr;
+
+} // namespace
+
+ObjectSource* GetObjectSource() { return objectSource; }
+void SetObjectSource(ObjectSource* source) { objectSource = source; }
+
+Object* Object::ProduceObject(int classID, int instanceID) {
+    const RegisteredClass* record = FindRegisteredClass(classID);
+    if (!record || !record->create) return nullptr;
+    Object* object = record->create();
+    object->m_InstanceID = instanceID;
+    return object;
+}
+
+Object* Object::CreateObjectOfClass(int classID, int instanceID) {
+    Object* object = ProduceObject(classID, instanceID);
+    if (!object) return nullptr;
+    if (instanceID == 0)
+        object->m_InstanceID = std::exchange(GetObjectMap().nextRuntimeID, GetObjectMap().nextRuntimeID - 2);
+    InsertIntoIDMap(*object);
+    return object;
+}
+
+void Object::InsertIntoIDMap(Object& object) {
+    ObjectMap& map = GetObjectMap();
+    std::scoped_lock lock(map.mutex);
+    map.objects.Insert(object.m_InstanceID >> 1, &object);
+}
+
+void Object::DeleteObject(Object* object) {
+    if (!object) return;
+    if (object->m_IsPersistent && objectSource) objectSource->ForgetPersistentObject(object->m_InstanceID);
+
+    ObjectMap& map = GetObjectMap();
+    {
+        std::scoped_lock lock(map.mutex);
+        Object* const* entry = map.objects.Find(object->m_InstanceID >> 1);
+        if (entry && *entry == object) map.objects.Erase(object->m_InstanceID >> 1);
+    }
+    if (map.keepDeletedDepth > 0)
+        map.deletedObjects.push_back(object);
+    else
+        delete object;
+}
+
+Object* Object::LookUpInstanceID(int instanceID) {
+    Object* const* entry = GetObjectMap().objects.Find(instanceID >> 1);
+    return entry ? *entry : nullptr;
+}
+
+Object* Object::LookUpInstanceIDLocked(int instanceID) {
+    std::scoped_lock lock(GetObjectMap().mutex);
+    return LookUpInstanceID(instanceID);
+}
+
+void Object::LowerInstanceIDCounter() {
+    int& next = GetObjectMap().nextRuntimeID;
+    next = std::min(next, -10002);
+}
+
+std::vector<Object*> Object::FindAllDerivedObjects(int classID) {
+    std::vector<Object*> result;
+    GetObjectMap().objects.ForEach([&](int, Object* object) {
+        if (IsDerivedFromClassID(object->GetClassID(), classID)) result.push_back(object);
+    });
+    std::ranges::sort(result, {}, &Object::GetInstanceID);
+    return result;
+}
+
+Object* FindOrLoadObject(int instanceID) {
+    if (instanceID == 0) return nullptr;
+    if (Object* object = Object::LookUpInstanceID(instanceID)) return object;
+    return instanceID > 0 && objectSource ? objectSource->ReadObject(instanceID) : nullptr;
+}
+
+Object* FindOrLoadObjectFromAnyThread(int instanceID) {
+    if (CurrentThreadIsMainThread()) return FindOrLoadObject(instanceID);
+    if (Object* object = Object::LookUpInstanceIDLocked(instanceID)) return object;
+    return instanceID > 0 && objectSource ? objectSource->ReadObjectForLoadingThread(instanceID) : nullptr;
+}
+
+bool IsObjectAvailable(int instanceID) {
+    if (instanceID == 0) return false;
+    return Object::LookUpInstanceID(instanceID) || (objectSource && objectSource->CanLoadObject(instanceID));
+}
+
+KeepDeletedObjects::KeepDeletedObjects() { ++GetObjectMap().keepDeletedDepth; }
+
+KeepDeletedObjects::~KeepDeletedObjects() {
+    ObjectMap& map = GetObjectMap();
+    if (--map.keepDeletedDepth > 0) return;
+    // Destructors may delete more objects, which are freed at once now.
+    for (Object* object : std::exchange(map.deletedObjects, {})) delete object;
+}
+
+void SetDisallowImmediateDestroy(bool disallow) { GetObjectMap().isImmediateDestroyDisallowed = disallow; }
+bool IsImmediateDestroyDisallowed() { return GetObjectMap().isImmediateDestroyDisallowed; }

@@ -1,0 +1,158 @@
+// The root of every engine object. An object has a class, which the class table describes, and an instance ID, which
+// names it for as long as it lives: objects made at run time count down from -12, objects of files up from 2, in steps
+// of 2. One map leads from IDs to objects. Only the main thread changes it, so the main thread reads it without a lock.
+#pragma once
+
+#include "Runtime/BaseClasses/ClassRegistry.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class BinaryReadTransfer;
+class BinaryWriteTransfer;
+class PPtrVisitTransfer;
+class TypeTreeBuildTransfer;
+
+/// Why an object awakes. Bit 0 says that it was just read from a file.
+enum AwakeMode {
+    kAwakeCreated = 0,        ///< made or reset in place, or added to an inactive game object
+    kAwakeLoaded = 1,         ///< read from a file on the main thread
+    kAwakeLoadedOnThread = 3, ///< read from a file on the loading thread
+    kAwakeInstantiated = 4,   ///< copied, or made by adding a component
+    kAwakeActivated = 8,      ///< its game object was activated, or it was added to an active one
+};
+
+/// What the level loader and the editor may do with an object.
+enum HideFlags { kHideNothing = 0, kHideAndDontSave = 13, kHideAll = 15 };
+
+class Object {
+public:
+    static constexpr int kClassID = 0;
+
+    Object() = default;
+    virtual ~Object() = default;
+    Object(const Object&) = delete;
+    Object& operator=(const Object&) = delete;
+
+    virtual int GetClassID() const { return kClassID; }
+    std::string_view GetClassName() const { return ClassIDToName(GetClassID()); }
+
+    /// The object is complete and in use from here on. The base classes' Awake comes first.
+    virtual void Awake(AwakeMode) {}
+    /// Runs right after reading on the loading thread, for work that needs no other object.
+    virtual void AwakeOnLoadingThread() {}
+    /// Repairs what a file may have wrong, before Awake.
+    virtual void CheckConsistency() {}
+    virtual void ResetToDefaults() {}
+    virtual void Reset() {}
+
+    virtual std::string_view GetName() const { return ""; }
+    virtual void SetName(std::string_view) {}
+
+    /// Leaves behind in a copy what belongs to the original only.
+    virtual void ResetTransientState() { m_HideFlags = kHideNothing; }
+
+    /// Whether the search for unused assets passes over this object's pointers.
+    virtual bool SkipReferencesWhenCollecting() const { return false; }
+
+    int GetHideFlags() const { return m_HideFlags; }
+    virtual void SetHideFlags(int flags) { m_HideFlags = static_cast<uint8_t>(flags & kHideAll); }
+
+    int GetInstanceID() const { return m_InstanceID; }
+
+    /// A persistent object belongs to a serialised file, which can produce it again.
+    bool IsPersistent() const { return m_IsPersistent; }
+    void SetPersistent(bool persistent) { m_IsPersistent = persistent; }
+
+    /// Marks of the search for unused assets; 0 outside of it.
+    uint8_t GetCollectionMark() const { return m_CollectionMark; }
+    void SetCollectionMark(uint8_t mark) { m_CollectionMark = mark; }
+
+    // The class's Transfer function for each kind; IMPLEMENT_CLASS writes them.
+    virtual void VirtualTransfer(TypeTreeBuildTransfer&) {}
+    virtual void VirtualTransfer(BinaryWriteTransfer&) {}
+    virtual void VirtualTransfer(BinaryReadTransfer&) {}
+    virtual void VirtualTransfer(PPtrVisitTransfer&) {}
+    template <class TransferFunction> void Transfer(TransferFunction&) {}
+
+    /// Makes an object of a class and enters it in the map, under a new ID unless one is given. Null when the class is
+    /// abstract or not registered. The caller completes and awakes it.
+    static Object* CreateObjectOfClass(int classID, int instanceID = 0);
+    /// Makes an object that isn't in the map yet, on any thread. The main thread enters it with InsertIntoIDMap.
+    static Object* ProduceObject(int classID, int instanceID);
+    static void InsertIntoIDMap(Object& object);
+
+    /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
+    static void DeleteObject(Object* object);
+
+    /// The object of an ID, if it is in memory. Main thread.
+    static Object* LookUpInstanceID(int instanceID);
+    /// The same on any thread. Says nothing about how long the object lives.
+    static Object* LookUpInstanceIDLocked(int instanceID);
+
+    /// From here on new objects have IDs of -10002 and below.
+    static void LowerInstanceIDCounter();
+
+    /// The objects in memory whose class is the given one or derives from it, in ascending order of their IDs.
+    static std::vector<Object*> FindAllDerivedObjects(int classID);
+
+private:
+    int m_InstanceID = 0;
+    uint8_t m_HideFlags = kHideNothing;
+    uint8_t m_CollectionMark = 0;
+    bool m_IsPersistent = false;
+};
+
+/// The object of an ID, loaded from its file when it isn't in memory. Null when there is none.
+Object* FindOrLoadObject(int instanceID);
+/// The same for code that may run on the loading thread, where a loaded object isn't awake yet.
+Object* FindOrLoadObjectFromAnyThread(int instanceID);
+/// Whether FindOrLoadObject would answer with an object.
+bool IsObjectAvailable(int instanceID);
+
+template <class T> T* DynamicCast(Object* object) {
+    return object && IsDerivedFromClassID(object->GetClassID(), T::kClassID) ? static_cast<T*>(object) : nullptr;
+}
+
+template <class T> std::vector<T*> FindAllObjects() {
+    std::vector<T*> result;
+    for (Object* object : Object::FindAllDerivedObjects(T::kClassID)) result.push_back(static_cast<T*>(object));
+    return result;
+}
+
+/// Makes an object of a known class, complete with its defaults but not awake.
+template <class T> T* CreateObject() {
+    auto* object = static_cast<T*>(Object::CreateObjectOfClass(T::kClassID));
+    object->ResetToDefaults();
+    object->Reset();
+    return object;
+}
+
+/// While one lives, deleted objects leave the map at once but keep their memory: code further up the stack may still
+/// be inside of one. The last to end frees them.
+class KeepDeletedObjects {
+public:
+    KeepDeletedObjects();
+    ~KeepDeletedObjects();
+    KeepDeletedObjects(const KeepDeletedObjects&) = delete;
+    KeepDeletedObjects& operator=(const KeepDeletedObjects&) = delete;
+};
+
+/// Set while callbacks run that must not lose objects, such as those of a physics step.
+void SetDisallowImmediateDestroy(bool disallow);
+bool IsImmediateDestroyDisallowed();
+
+/// Declares what the class table and the transfers need: `DECLARE_CLASS(Rigidbody, Nuvak::Component)`.
+#define DECLARE_CLASS(ClassName, BaseName)                                                                             \
+public:                                                                                                                \
+    using Super = BaseName;                                                                                            \
+    static constexpr int kClassID = GetClassTableEntry(#ClassName).id;                                                 \
+    int GetClassID() const override { return kClassID; }                                                               \
+    void VirtualTransfer(TypeTreeBuildTransfer& transfer) override;                                                    \
+    void VirtualTransfer(BinaryWriteTransfer& transfer) override;                                                      \
+    void VirtualTransfer(BinaryReadTransfer& transfer) override;                                                       \
+    void VirtualTransfer(PPtrVisitTransfer& transfer) override;                                                        \
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);                                       \
+                                                                                                                       \
+private:

@@ -1,0 +1,13 @@
+#include "Runtime/Engine/Classes.h"
+
+#include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/BaseClasses/Transform.h"
+
+// In the order of the rooms. The base classes of each come with it.
+void RegisterIncludedClasses() {
+    RegisterClass<Nuvak::GameObject>();
+    RegisterClass<Transform>();
+    RegisterClass<TagManager>();
+    RegisterClass<NamedObject>();
+    RegisterClass<LevelGameManager>();
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+/// Registers every engine class that the player has. Runs once at start-up, before any object exists.
+void RegisterIncludedClasses();

@@ -1,0 +1,73 @@
+#include "Runtime/Serialize/BlockReader.h"
+
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <algorithm>
+
+BlockReader::BlockReader(CacheBase& cache, size_t start, size_t size)
+    : m_BlockIndex(start / cache.GetBlockSize()), m_ReadableEnd(std::min(start + size, cache.GetTotalSize())),
+      m_Cache(cache) {
+    m_Cache.AcquireBlock(m_BlockIndex);
+    MoveTo(std::min(start, m_ReadableEnd));
+}
+
+void BlockReader::MoveTo(size_t position) {
+    const size_t blockSize = m_Cache.GetBlockSize();
+    const size_t index = position / blockSize;
+    // Acquired before the old one is released, so that a block in use twice is never dropped and read again.
+    const std::span<const std::byte> block = m_Cache.AcquireBlock(index);
+    m_Cache.ReleaseBlock(m_BlockIndex);
+
+    m_BlockIndex = index;
+    m_BlockStart = index * blockSize;
+    const size_t readable = std::min(block.size(), m_ReadableEnd - m_BlockStart);
+    m_BlockBegin = block.data();
+    m_BlockEnd = m_BlockBegin + readable;
+    m_Cursor = m_BlockBegin + std::min(position - m_BlockStart, readable);
+}
+
+bool BlockReader::CheckRange(size_t size) {
+    if (!m_IsOutOfRange && size > GetBytesLeft()) ReportOutOfRange();
+    return !m_IsOutOfRange;
+}
+
+void BlockReader::ReportOutOfRange() {
+    if (m_IsOutOfRange) return;
+    m_IsOutOfRange = true;
+    m_BlockEnd = m_Cursor; // every later read takes the slow path, which gives zeros
+    ReportMessage("The file '" + m_Cache.GetName() +
+                  "' is corrupted! Remove it and launch nuvak again!\n[Position out of bounds!]");
+}
+
+void BlockReader::ReadBytesAcrossBlocks(void* destination, size_t size) {
+    if (!CheckRange(size)) {
+        std::memset(destination, 0, size);
+        return;
+    }
+    auto* output = static_cast<std::byte*>(destination);
+    const auto copyFromBlock = [&] {
+        const size_t piece = std::min(size, static_cast<size_t>(m_BlockEnd - m_Cursor));
+        std::memcpy(output, m_Cursor, piece);
+        m_Cursor += piece;
+        output += piece;
+        size -= piece;
+    };
+
+    copyFromBlock();
+    if (const size_t wholeBlocks = size / m_Cache.GetBlockSize() * m_Cache.GetBlockSize()) {
+        const size_t position = GetPosition();
+        m_Cache.ReadRange(output, position, wholeBlocks);
+        output += wholeBlocks;
+        size -= wholeBlocks;
+        MoveTo(position + wholeBlocks);
+    }
+    while (size > 0 && !m_IsOutOfRange) {
+        MoveTo(GetPosition());
+        if (m_Cursor == m_BlockEnd) { // the file has become shorter than it was when it was opened
+            ReportOutOfRange();
+            std::memset(output, 0, size);
+            return;
+        }
+        copyFromBlock();
+    }
+}

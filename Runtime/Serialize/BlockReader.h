@@ -1,0 +1,106 @@
+// Serialised data lies in a cache that hands out blocks of a fixed size. A BlockReader walks over them within the range
+// of one object: values inside the current block are copied in place, others take the slow path across blocks. A read
+// beyond the range gives zeros and is reported once, so damaged files can't lead anywhere else.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string>
+
+/// Bytes that are read in blocks: a file on disk or memory.
+class CacheBase {
+public:
+    virtual ~CacheBase() = default;
+
+    /// The bytes of a block, which stay valid until it is released. The last block may be short; behind it are none.
+    virtual std::span<const std::byte> AcquireBlock(size_t index) = 0;
+    virtual void ReleaseBlock(size_t) {}
+
+    /// Copies bytes past the blocks. The caller keeps within GetTotalSize.
+    virtual void ReadRange(void* destination, size_t position, size_t size) = 0;
+
+    virtual size_t GetTotalSize() const = 0;
+    virtual size_t GetBlockSize() const = 0;
+    virtual std::string GetName() const = 0;
+};
+
+/// Memory that its owner keeps for as long as the cache lives, in one block.
+class MemoryCacher final : public CacheBase {
+public:
+    explicit MemoryCacher(std::span<const std::byte> bytes) : m_Bytes(bytes) {}
+
+    std::span<const std::byte> AcquireBlock(size_t index) override {
+        return index == 0 ? m_Bytes : std::span<const std::byte>();
+    }
+    void ReadRange(void* destination, size_t position, size_t size) override {
+        std::memcpy(destination, m_Bytes.data() + position, size);
+    }
+    size_t GetTotalSize() const override { return m_Bytes.size(); }
+    size_t GetBlockSize() const override { return SIZE_MAX; }
+    std::string GetName() const override { return "MemoryStream"; }
+
+private:
+    std::span<const std::byte> m_Bytes;
+};
+
+class BlockReader {
+public:
+    /// Reads the bytes [start, start + size) of the cache.
+    BlockReader(CacheBase& cache, size_t start, size_t size);
+    ~BlockReader() { m_Cache.ReleaseBlock(m_BlockIndex); }
+    BlockReader(const BlockReader&) = delete;
+    BlockReader& operator=(const BlockReader&) = delete;
+
+    template <class T> void Read(T& value) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        if (static_cast<size_t>(m_BlockEnd - m_Cursor) >= sizeof(T)) [[likely]] {
+            std::memcpy(&value, m_Cursor, sizeof(T));
+            m_Cursor += sizeof(T);
+        } else
+            ReadBytesAcrossBlocks(&value, sizeof(T));
+    }
+
+    void ReadBytes(void* destination, size_t size) {
+        if (static_cast<size_t>(m_BlockEnd - m_Cursor) >= size) {
+            if (size) std::memcpy(destination, m_Cursor, size);
+            m_Cursor += size;
+        } else
+            ReadBytesAcrossBlocks(destination, size);
+    }
+
+    void Skip(size_t size) {
+        if (static_cast<size_t>(m_BlockEnd - m_Cursor) >= size)
+            m_Cursor += size;
+        else if (CheckRange(size))
+            MoveTo(GetPosition() + size);
+    }
+
+    /// Skips to the next multiple of 4, counted from the start of the cache.
+    void Align() { Skip(-GetPosition() & 3); }
+
+    size_t GetPosition() const { return m_BlockStart + static_cast<size_t>(m_Cursor - m_BlockBegin); }
+    size_t GetBytesLeft() const { return m_ReadableEnd - GetPosition(); }
+
+    /// True once a read went past the range. All values from there on are zeros.
+    bool IsOutOfRange() const { return m_IsOutOfRange; }
+
+protected:
+    /// For values that lie about the size of what follows: reported like a read past the end.
+    void ReportOutOfRange();
+
+private:
+    bool CheckRange(size_t size);
+    void MoveTo(size_t position);
+    void ReadBytesAcrossBlocks(void* destination, size_t size);
+
+    const std::byte* m_Cursor = nullptr;
+    const std::byte* m_BlockBegin = nullptr;
+    const std::byte* m_BlockEnd = nullptr; // never beyond m_ReadableEnd
+    size_t m_BlockStart = 0;               // position of m_BlockBegin in the cache
+    size_t m_BlockIndex = 0;
+    size_t m_ReadableEnd;
+    CacheBase& m_Cache;
+    bool m_IsOutOfRange = false;
+};
