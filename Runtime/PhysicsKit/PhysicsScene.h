@@ -118,7 +118,8 @@ public:
     ShapeId CreateShape(ActorId actor, const ShapeSettings& shape);
     void DestroyShape(ShapeId shape);
     bool Exists(ShapeId shape) const;
-    std::span<const ShapeId> GetShapes(ActorId actor) const;
+    size_t GetShapeCount(ActorId actor) const;
+    ShapeId GetShape(ActorId actor, size_t index) const;
     ActorId GetActor(ShapeId shape) const;
     void* GetUserData(ShapeId shape) const;
 
