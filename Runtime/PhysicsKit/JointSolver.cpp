@@ -10,6 +10,10 @@
 
 namespace {
 
+/// How often joints are solved in each iteration of the solver. A joint far from a body's middle turns it as much as it
+/// moves it, which takes more rounds to settle than contacts need.
+constexpr int kJointSweeps = 4;
+
 /// The part of an error that is corrected in each step.
 constexpr float kCorrection = 0.2f;
 
@@ -65,6 +69,13 @@ JointConstraint::JointConstraint(btRigidBody& first, btRigidBody& second, const 
 void JointConstraint::SetFrames(const btTransform& first, const btTransform& second) {
     m_LocalFrames[0] = first;
     m_LocalFrames[1] = second;
+}
+
+/// A blow is over after one step, a weight stays. So only that counts which was there in both of the last steps.
+float JointConstraint::GuessImpulse(int slot) const {
+    const float last = m_Impulses[1][slot], earlier = m_Impulses[0][slot];
+    if (last * earlier <= 0) return 0;
+    return std::abs(last) < std::abs(earlier) ? last : earlier;
 }
 
 std::span<const JointRow> JointConstraint::MakeRows(float seconds) {
@@ -281,7 +292,7 @@ void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btC
         const int secondID = getOrInitSolverBody(second, info.m_timeStep);
         btSolverBody &firstBody = m_tmpSolverBodyPool[firstID], &secondBody = m_tmpSolverBodyPool[secondID];
 
-        const std::array<float, 16> lastImpulses = std::exchange(joint.impulses, {});
+        joint.StartStep();
         for (const JointRow& row : joint.MakeRows(info.m_timeStep)) {
             btSolverConstraint solved = {};
             solved.m_contactNormal1 = row.linear;
@@ -308,7 +319,7 @@ void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btC
             solved.m_solverBodyIdA = firstID;
             solved.m_solverBodyIdB = secondID;
 
-            const float impulse = std::clamp(lastImpulses[row.slot], row.minImpulse, row.maxImpulse);
+            const float impulse = std::clamp(joint.GuessImpulse(row.slot), row.minImpulse, row.maxImpulse);
             solved.m_appliedImpulse = impulse;
             firstBody.internalApplyImpulse(solved.m_contactNormal1 * firstBody.m_invMass, solved.m_angularComponentA,
                                            impulse);
@@ -318,6 +329,20 @@ void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btC
             m_Slots.push_back(row.slot);
         }
     }
+}
+
+btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
+                                           btPersistentManifold** manifolds, int manifoldCount,
+                                           btTypedConstraint** joints, int jointCount, const btContactSolverInfo& info,
+                                           btIDebugDraw* drawer) {
+    for (int sweep = 1; sweep < kJointSweeps; ++sweep)
+        for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
+            const btSolverConstraint& row = m_tmpSolverNonContactConstraintPool[i];
+            resolveSingleConstraintRowGeneric(m_tmpSolverBodyPool[row.m_solverBodyIdA],
+                                              m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
+        }
+    return btSequentialImpulseConstraintSolver::solveSingleIteration(iteration, bodies, bodyCount, manifolds,
+                                                                     manifoldCount, joints, jointCount, info, drawer);
 }
 
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
@@ -332,7 +357,7 @@ btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, 
             last = &joint;
         }
         const float impulse = solved.m_appliedImpulse;
-        joint.impulses[m_Slots[i]] = impulse;
+        joint.SaveImpulse(m_Slots[i], impulse);
         joint.linearImpulse += solved.m_contactNormal1 * impulse;
         if (solved.m_contactNormal1.isZero()) joint.angularImpulse += solved.m_relpos1CrossNormal * impulse;
     }

@@ -37,8 +37,12 @@ public:
     /// Made anew for the next step.
     std::span<const JointRow> MakeRows(float seconds);
 
-    /// What the slots had to hold in the last step.
-    std::array<float, 16> impulses{};
+    /// The impulse to start a row from.
+    float GuessImpulse(int slot) const;
+    void SaveImpulse(int slot, float impulse) { m_Impulses[2][slot] = impulse; }
+    /// Before the first of both in each step.
+    void StartStep() { m_Impulses = {m_Impulses[1], m_Impulses[2], {}}; }
+
     btVector3 linearImpulse{0, 0, 0}, angularImpulse{0, 0, 0}; ///< on the first body, in the last step
 
     void getInfo1(btConstraintInfo1*) override {}
@@ -77,12 +81,16 @@ private:
     float m_Seconds = 0;
     std::array<JointRow, 16> m_Rows;
     size_t m_RowCount = 0;
+    std::array<std::array<float, 16>, 3> m_Impulses{}; ///< of the last two steps and this one, by slot
 };
 
 /// Solves only joints of the class above.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 protected:
     void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
+    btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
+                                  btPersistentManifold** manifolds, int manifoldCount, btTypedConstraint** joints,
+                                  int jointCount, const btContactSolverInfo& info, btIDebugDraw* drawer) override;
     btScalar solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
                                            const btContactSolverInfo& info) override;
 

@@ -19,6 +19,9 @@
 
 namespace {
 
+/// Bullet keeps hulls this far apart.
+constexpr float kHullMargin = 0.01f;
+
 bool IsFinite(float value) { return std::isfinite(value); }
 bool IsFinite(const Vector3f& v) { return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z); }
 bool IsFinite(const Quaternionf& q) { return IsFinite(q.x) && IsFinite(q.y) && IsFinite(q.z) && IsFinite(q.w); }
@@ -76,6 +79,7 @@ std::unique_ptr<btCollisionShape> MakeShape(const ShapeGeometry& geometry, bool 
             const std::vector<btVector3>& hull = geometry.mesh->GetData().GetHull();
             if (hull.empty()) return nullptr;
             auto shape = std::make_unique<btConvexHullShape>(&hull[0].x(), static_cast<int>(hull.size()));
+            shape->setMargin(kHullMargin);
             shape->initializePolyhedralFeatures();
             return shape;
         }
