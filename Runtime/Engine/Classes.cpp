@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 
 // In the order of the rooms. The base classes of each come with it.
@@ -12,4 +14,6 @@ void RegisterIncludedClasses() {
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
     RegisterClass<TimeManager>();
+    RegisterClass<PlayerSettings>();
+    RegisterClass<InputManager>();
 }
