@@ -176,8 +176,7 @@ const SerializedFile::Entry* SerializedFile::FindObject(int pathID) const {
 }
 
 void SerializedFile::MarkObjectDeleted(int pathID) {
-    if (const Entry* entry = FindObject(pathID))
-        m_Entries[static_cast<size_t>(entry - m_Entries.data())].isDestroyed = true;
+    if (const Entry* entry = FindObject(pathID)) m_Entries[static_cast<size_t>(GetIndex(*entry))].isDestroyed = true;
 }
 
 void SerializedFile::ReadObject(const Entry& entry, Object& object, PointerConverter& pointers) {

@@ -38,6 +38,7 @@ public:
     const std::vector<Entry>& GetEntries() const { return m_Entries; }
     /// Null when the file holds no such object, or it was destroyed.
     const Entry* FindObject(int pathID) const;
+    int GetIndex(const Entry& entry) const { return static_cast<int>(&entry - m_Entries.data()); }
     /// The file doesn't produce the object again for as long as it stays open.
     void MarkObjectDeleted(int pathID);
 
