@@ -1,9 +1,12 @@
 // `benchmarks` runs all benchmarks, `benchmarks WORD...` those with one of the words in their name.
 
 #include "Benchmarks/Pairs.h"
+#include "Runtime/BaseClasses/Messages.h"
+#include "Runtime/Engine/Classes.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 #include <cstdio>
 #include <string_view>
@@ -51,10 +54,22 @@ struct Benchmark {
     void (*run)();
 };
 
-// One function of each file beside this one, in the order of the rooms.
-static constexpr std::array<Benchmark, 0> kBenchmarks = {};
+// One function of each file below this folder, in the order of the rooms.
+void BenchmarkVertexKernels();
+void BenchmarkTransforms();
+
+static constexpr Benchmark kBenchmarks[] = {
+    {"Vertex kernels", BenchmarkVertexKernels},
+    {"Transforms", BenchmarkTransforms},
+};
 
 int main(int argumentCount, char** arguments) {
+    RecordMainThread();
+    SetConsoleOutputStream(stdout);
+    RegisterIncludedClasses();
+    InitializeClasses();
+    FinishMessageRegistration();
+
     const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
     for (const Benchmark& benchmark : kBenchmarks)
         if (words.empty() || std::ranges::any_of(words, [&](std::string_view word) {

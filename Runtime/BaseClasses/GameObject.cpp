@@ -117,6 +117,7 @@ int GameObject::ComputeSupportedMessages() {
 
 void GameObject::UpdateSupportedMessages() {
     const int before = std::exchange(m_SupportedMessages, kSupportedMessagesUnknown);
+    if (auto* transform = GetComponent<Transform>()) transform->ListenersChanged();
     if (m_IsBeingDestroyed || !IsActive() || ComputeSupportedMessages() == before) return;
     for (int i = 0; i < GetComponentCount(); ++i)
         GetComponentAtIndex(i)->SupportedMessagesDidChange(m_SupportedMessages);

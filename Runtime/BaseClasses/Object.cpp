@@ -47,14 +47,15 @@ Object* Object::CreateObjectOfClass(int classID, int instanceID) {
     if (!object) return nullptr;
     if (instanceID == 0)
         object->m_InstanceID = std::exchange(GetObjectMap().nextRuntimeID, GetObjectMap().nextRuntimeID - 2);
-    InsertIntoIDMap(*object);
+    InsertIntoIDMap({&object, 1});
     return object;
 }
 
-void Object::InsertIntoIDMap(Object& object) {
+void Object::InsertIntoIDMap(std::span<Object* const> objects) {
     ObjectMap& map = GetObjectMap();
     std::scoped_lock lock(map.mutex);
-    map.objects.Insert(object.m_InstanceID >> 1, &object);
+    map.objects.Reserve(map.objects.GetSize() + objects.size());
+    for (Object* object : objects) map.objects.Insert(object->m_InstanceID >> 1, object);
 }
 
 void Object::DeleteObject(Object* object) {

@@ -5,6 +5,7 @@
 
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -82,7 +83,7 @@ public:
     static Object* CreateObjectOfClass(int classID, int instanceID = 0);
     /// Makes an object that isn't in the map yet, on any thread. The main thread enters it with InsertIntoIDMap.
     static Object* ProduceObject(int classID, int instanceID);
-    static void InsertIntoIDMap(Object& object);
+    static void InsertIntoIDMap(std::span<Object* const> objects);
 
     /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
     static void DeleteObject(Object* object);

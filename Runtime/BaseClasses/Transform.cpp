@@ -194,6 +194,7 @@ void Transform::UpdateMatrix() const {
     if (scaleType & ScaleTypeNegative && !Mirrors(m_LocalToWorld)) scaleType &= ~ScaleTypeNegative;
     m_WorldScaleType = static_cast<uint8_t>(scaleType);
     m_IsMatrixValid = true;
+    m_IsQuiet = false;
 }
 
 int Transform::GetWorldScaleType() const {
@@ -247,8 +248,11 @@ bool Transform::SetParent(Transform* father, bool keepWorldPose) {
     const Matrix3x3f rotationScale = GetWorldRotationScale();
 
     RemoveFromParent();
-    if (father) father->m_Children.emplace_back(this);
     m_Father = father;
+    if (father) {
+        father->m_Children.emplace_back(this);
+        father->ListenersChanged();
+    }
 
     if (keepWorldPose) {
         SetRotation(rotation);
@@ -304,17 +308,33 @@ Transform* FindTransformByAbsolutePath(std::string_view path) {
 
 // Changes
 
+void Transform::ListenersChanged() {
+    for (Transform* transform = this; transform && transform->m_IsQuiet; transform = transform->GetFather())
+        transform->m_IsQuiet = false;
+}
+
 void Transform::NotifyChanged(int change) {
+    if (m_IsQuiet) return;
     m_IsMatrixValid = false;
+    bool isQuiet = true;
     if (Nuvak::GameObject* gameObject = GetGameObject()) {
         int wanted = gameObject->GetSupportedMessages();
         if (wanted == kSupportedMessagesUnknown) wanted = gameObject->ComputeSupportedMessages();
-        if (wanted & kWantsTransformChanged) gameObject->DispatchMessage("OnTransformChanged", change);
+        if (wanted & kWantsTransformChanged) {
+            gameObject->DispatchMessage("OnTransformChanged", change);
+            isQuiet = false;
+        }
     }
-    for (int i = 0; i < GetChildCount(); ++i) GetChild(i)->NotifyChanged(change | kPositionChanged);
+    for (int i = 0; i < GetChildCount(); ++i) {
+        Transform& child = *GetChild(i);
+        child.NotifyChanged(change | kPositionChanged);
+        isQuiet = isQuiet && child.m_IsQuiet;
+    }
+    m_IsQuiet = isQuiet;
 }
 
 void Transform::InvalidateMatrices() {
+    if (m_IsQuiet) return;
     m_IsMatrixValid = false;
     for (int i = 0; i < GetChildCount(); ++i) GetChild(i)->InvalidateMatrices();
 }

@@ -90,6 +90,8 @@ public:
 
     /// Something at this transform changed: drops the kept matrices from here down and tells the components.
     void NotifyChanged(int change);
+    /// Components of this game object may listen to changes from now on.
+    void ListenersChanged();
     void BroadcastMessageToHierarchy(MessageIdentifier message, const MessageData& data = {});
 
     void Awake(AwakeMode mode) override;
@@ -114,6 +116,9 @@ private:
     uint8_t m_ScaleType = ScaleTypeUnit;
     mutable uint8_t m_WorldScaleType = ScaleTypeUnit;
     mutable bool m_IsMatrixValid = false;
+    /// From here down nobody listens and no matrix is kept, so changes need no walk. A quiet transform has only quiet
+    /// descendants.
+    mutable bool m_IsQuiet = false;
     bool m_IsListed = false; // while CheckConsistency looks for children that stand in its list twice
     LazyObjectPtr<Transform> m_Father;
     std::vector<LazyObjectPtr<Transform>> m_Children;

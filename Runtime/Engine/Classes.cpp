@@ -5,5 +5,9 @@
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
-    RegisterClasses<Nuvak::GameObject, Transform, NamedObject, TagManager, LevelGameManager>();
+    RegisterClass<Nuvak::GameObject>();
+    RegisterClass<Transform>();
+    RegisterClass<TagManager>();
+    RegisterClass<NamedObject>();
+    RegisterClass<LevelGameManager>();
 }

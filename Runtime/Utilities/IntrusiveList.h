@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstddef>
-#include <utility>
 
 /// One end of a link: a node of an object, or the head of a list.
 class ListLink {

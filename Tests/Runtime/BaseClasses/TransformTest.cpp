@@ -1,6 +1,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
 #include "Tests/ReportedMessages.h"
 
 #include <gmock/gmock.h>
@@ -110,6 +111,53 @@ TEST_F(TransformTest, ReparentingKeepsTheWorldPose) {
             }
         }
     }
+}
+
+/// Listens to the changes of its transform.
+class Pipeline : public Nuvak::Component {
+    DECLARE_CLASS(Pipeline, Nuvak::Component)
+public:
+    static void InitializeClass() { RegisterMessage<Pipeline, "OnTransformChanged", &Pipeline::TransformChanged>(); }
+    void TransformChanged(int change) { heard.push_back(change); }
+
+    std::vector<int> heard;
+};
+template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+IMPLEMENT_CLASS(Pipeline)
+
+TEST_F(TransformTest, ComponentsHearOfChangesAboveThem) {
+    RegisterClass<Pipeline>();
+    Pipeline::InitializeClass();
+    FinishMessageRegistration();
+
+    Transform& root = Create();
+    Transform& middle = Create("Middle", &root);
+    Transform& leaf = Create("Leaf", &middle);
+    root.SetLocalPosition({1, 0, 0}); // nobody listens yet
+    Pipeline& listener = *AddComponent<Pipeline>(*leaf.GetGameObject());
+    listener.heard.clear();
+
+    root.SetLocalPosition({2, 0, 0});
+    root.SetLocalRotation(Quaternionf::kIdentity);
+    middle.SetLocalScale({2, 2, 2});
+    leaf.SetLocalPosition({1, 0, 0});
+    EXPECT_THAT(listener.heard, testing::ElementsAre(1, 3, 11, 1));
+
+    listener.heard.clear();
+    Transform& other = Create();
+    other.SetLocalPosition({1, 0, 0});
+    middle.SetParent(&other, false);
+    other.SetLocalPosition({3, 0, 0});
+    EXPECT_THAT(listener.heard, testing::ElementsAre(43, 1));
+
+    // An inactive object's listeners hear too, and one that is added to it counts from then on.
+    Transform& sleeper = Create("Sleeper", &root);
+    sleeper.GetGameObject()->Deactivate(kDeactivateByCode);
+    root.SetLocalPosition({4, 0, 0});
+    Pipeline& late = *AddComponent<Pipeline>(*sleeper.GetGameObject());
+    late.heard.clear();
+    root.SetLocalPosition({5, 0, 0});
+    EXPECT_THAT(late.heard, testing::ElementsAre(1));
 }
 
 TEST_F(TransformTest, RefusesToBecomeItsOwnDescendant) {
