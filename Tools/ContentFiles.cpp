@@ -111,8 +111,7 @@ private:
         if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
             m_Errors.Add(text, "Expected managers by the names of their classes.");
         for (const TextNode& manager : text.children) {
-            if (m_Files.managers.Find(manager.key))
-                m_Errors.Add(manager, "'" + manager.key + "' stands in two files.");
+            if (m_Files.managers.Find(manager.key)) m_Errors.Add(manager, "'" + manager.key + "' stands in two files.");
             m_Files.managers.Add(manager);
         }
     }

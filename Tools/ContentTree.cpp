@@ -44,6 +44,7 @@ static size_t TakeNumber(std::string_view& text) {
 }
 
 ContentPath ParsePath(std::string_view text) {
+    if (text.empty()) throw WrongPath("Expected a path, or '~' for none.");
     ContentPath path;
     path.isAbsolute = text.starts_with('/');
     if (path.isAbsolute) text.remove_prefix(1);

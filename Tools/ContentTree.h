@@ -22,9 +22,11 @@ inline constexpr std::array<std::string_view, 10> kAssetFolders = {
     "Animations", "Builtin", "Fonts", "Levels", "Materials", "Models", "Prefabs", "Shaders", "Sounds", "Textures"};
 
 struct ContentObject {
+    const std::string& GetClassName() const { return layout->name; }
+
     const ClassLayout* layout;
     int pathID = 0;
-    std::vector<std::byte> bytes;       ///< as stored; before that, what texts are laid over
+    std::span<const std::byte> bytes;   ///< as stored; in building, the defaults that texts are laid over
     std::vector<const TextNode*> texts; ///< with fields of the object, each over the ones before
 };
 
