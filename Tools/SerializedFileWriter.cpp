@@ -33,7 +33,7 @@ uint32_t ToBigEndian(size_t value) { return __builtin_bswap32(static_cast<uint32
 } // namespace
 
 std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> objects,
-                                           std::span<const std::string> externalPaths) {
+                                           std::span<const std::string> externalPaths, std::string_view remark) {
     static_assert(std::endian::native == std::endian::little);
     std::vector<const SerializedObject*> sorted;
     for (const SerializedObject& object : objects) sorted.push_back(&object);
@@ -63,7 +63,7 @@ std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> obj
         Append<int32_t>(metadata, 0);                                       // no type
         AppendText(metadata, path);
     }
-    AppendText(metadata, "");
+    AppendText(metadata, remark);
 
     const size_t dataOffset = AlignUp(sizeof(SerializedFileHeader) + metadata.size(), 16);
     const SerializedFileHeader header{.metadataSize = ToBigEndian(metadata.size()),

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct SerializedObject {
@@ -12,5 +13,7 @@ struct SerializedObject {
 };
 
 /// The bytes of a serialised file. A pointer with file ID n leads into the n-th of the external files, counted from 1.
+/// The remark is for people and tools.
 std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> objects,
-                                           std::span<const std::string> externalPaths = {});
+                                           std::span<const std::string> externalPaths = {},
+                                           std::string_view remark = {});

@@ -1,6 +1,7 @@
 #include "Runtime/BaseClasses/Object.h"
 
 #include "Runtime/BaseClasses/ObjectSource.h"
+#include "Runtime/Serialize/TypeTree.h"
 #include "Runtime/Utilities/FlatMap.h"
 #include "Runtime/Utilities/Thread.h"
 
@@ -112,6 +113,14 @@ Object* FindOrLoadObjectFromAnyThread(int instanceID) {
 bool IsObjectAvailable(int instanceID) {
     if (instanceID == 0) return false;
     return Object::LookUpInstanceID(instanceID) || (objectSource && objectSource->CanLoadObject(instanceID));
+}
+
+void GenerateTypeTree(Object& object, TypeTree& tree) {
+    tree = {};
+    TypeTreeBuildTransfer transfer(tree, &object, FindRegisteredClass(object.GetClassID())->instanceSize);
+    transfer.OpenNode("Base", object.GetClassName(), &object);
+    object.VirtualTransfer(transfer);
+    transfer.CloseNode();
 }
 
 KeepDeletedObjects::KeepDeletedObjects() { ++GetObjectMap().keepDeletedDepth; }

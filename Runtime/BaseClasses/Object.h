@@ -14,6 +14,7 @@ class BinaryReadTransfer;
 class BinaryWriteTransfer;
 class PPtrVisitTransfer;
 class TypeTreeBuildTransfer;
+struct TypeTree;
 
 /// Why an object awakes. Bit 0 says that it was just read from a file.
 enum AwakeMode {
@@ -111,6 +112,9 @@ Object* FindOrLoadObject(int instanceID);
 Object* FindOrLoadObjectFromAnyThread(int instanceID);
 /// Whether FindOrLoadObject would answer with an object.
 bool IsObjectAvailable(int instanceID);
+
+/// Describes the object's stored fields, below a root named "Base" of the class's type.
+void GenerateTypeTree(Object& object, TypeTree& tree);
 
 template <class T> T* DynamicCast(Object* object) {
     return object && IsDerivedFromClassID(object->GetClassID(), T::kClassID) ? static_cast<T*>(object) : nullptr;

@@ -116,7 +116,7 @@ bool SerializedFile::ReadMetadata(BlockReader& metadata, uint32_t version, uint6
         return false;
     }
     if (!ReadExternalPaths(metadata, version)) return false;
-    if (version >= 5) ReadText(metadata); // a remark
+    if (version >= 5) m_Remark = ReadText(metadata);
     return !metadata.IsOutOfRange();
 }
 

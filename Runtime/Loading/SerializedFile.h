@@ -45,6 +45,9 @@ public:
     /// The files that pointers with file IDs from 1 up lead into.
     const std::vector<std::string>& GetExternalPaths() const { return m_ExternalPaths; }
 
+    /// What the file's maker noted in it, for people and tools.
+    const std::string& GetRemark() const { return m_Remark; }
+
     /// Fills an object of the entry's class. What the file lacks reads as zeros; a size that differs is reported.
     void ReadObject(const Entry& entry, Object& object, PointerConverter& pointers);
     /// The bytes of an object as they are stored.
@@ -64,5 +67,6 @@ private:
     SerializedFileKind m_Kind;
     std::vector<Entry> m_Entries;
     std::vector<std::string> m_ExternalPaths;
+    std::string m_Remark;
     std::string m_StreamedDataPath;
 };
