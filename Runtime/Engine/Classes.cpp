@@ -5,6 +5,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Settings/BuildSettings.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -16,4 +17,5 @@ void RegisterIncludedClasses() {
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
     RegisterClass<InputManager>();
+    RegisterClass<BuildSettings>();
 }
