@@ -1,0 +1,185 @@
+#include "Platform/DesktopEvents.h"
+
+#include "Platform/Clock.h"
+#include "Platform/Window.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int64_t kMouseTouch = 0;
+constexpr int64_t kMirroredTouch = 1;
+constexpr int64_t kFirstFinger = 2;
+
+constexpr float kTiltAngle = 0.5f; // radians
+
+struct KeyPair {
+    SDL_Keycode key;
+    KeyCode code;
+};
+
+// Keys whose code isn't that of the character they print.
+constexpr KeyPair kKeys[] = {
+    {SDLK_CLEAR, kKeyClear},
+    {SDLK_PAUSE, kKeyPause},
+    {SDLK_KP_PERIOD, kKeyPadPeriod},
+    {SDLK_KP_DIVIDE, kKeyPadDivide},
+    {SDLK_KP_MULTIPLY, kKeyPadMultiply},
+    {SDLK_KP_MINUS, kKeyPadMinus},
+    {SDLK_KP_PLUS, kKeyPadPlus},
+    {SDLK_KP_ENTER, kKeyPadEnter},
+    {SDLK_KP_EQUALS, kKeyPadEquals},
+    {SDLK_UP, kKeyUp},
+    {SDLK_DOWN, kKeyDown},
+    {SDLK_RIGHT, kKeyRight},
+    {SDLK_LEFT, kKeyLeft},
+    {SDLK_INSERT, kKeyInsert},
+    {SDLK_HOME, kKeyHome},
+    {SDLK_END, kKeyEnd},
+    {SDLK_PAGEUP, kKeyPageUp},
+    {SDLK_PAGEDOWN, kKeyPageDown},
+    {SDLK_NUMLOCKCLEAR, kKeyNumLock},
+    {SDLK_CAPSLOCK, kKeyCapsLock},
+    {SDLK_SCROLLLOCK, kKeyScrollLock},
+    {SDLK_RSHIFT, kKeyRightShift},
+    {SDLK_LSHIFT, kKeyLeftShift},
+    {SDLK_RCTRL, kKeyRightCtrl},
+    {SDLK_LCTRL, kKeyLeftCtrl},
+    {SDLK_RALT, kKeyRightAlt},
+    {SDLK_LALT, kKeyLeftAlt},
+    {SDLK_LGUI, kKeyLeftSuper},
+    {SDLK_RGUI, kKeyRightSuper},
+    {SDLK_MODE, kKeyAltGr},
+    {SDLK_HELP, kKeyHelp},
+    {SDLK_PRINTSCREEN, kKeyPrintScreen},
+    {SDLK_SYSREQ, kKeySysReq},
+    {SDLK_APPLICATION, kKeyMenu},
+    {SDLK_POWER, kKeyPower},
+    {SDLK_UNDO, kKeyUndo},
+};
+
+/// The code of a key, 0 for one that has none.
+int KeyCodeOf(const SDL_Keysym& key) {
+    if (key.sym > 0 && key.sym < 256) return key.sym;
+    if (key.sym >= SDLK_F1 && key.sym <= SDLK_F12) return kKeyF1 + (key.sym - SDLK_F1);
+    if (key.sym >= SDLK_F13 && key.sym <= SDLK_F15) return kKeyF1 + 12 + (key.sym - SDLK_F13);
+    if (key.sym >= SDLK_KP_1 && key.sym <= SDLK_KP_9) return kKeyPad0 + 1 + (key.sym - SDLK_KP_1);
+    if (key.sym == SDLK_KP_0) return kKeyPad0;
+    const auto known = std::ranges::find(kKeys, key.sym, &KeyPair::key);
+    if (known != std::end(kKeys)) return known->code;
+    // A layout of other letters, such as Cyrillic: the letters of the same places on a Latin keyboard.
+    if (key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z) return 'a' + (key.scancode - SDL_SCANCODE_A);
+    return 0;
+}
+
+/// Alt with one of these moves the device; the game doesn't hear of it.
+bool MovesDevice(int keyCode) {
+    return keyCode == kKeyLeft || keyCode == kKeyRight || keyCode == kKeyUp || keyCode == kKeyDown || keyCode == 's';
+}
+
+void FollowFinger(EventQueue& queue, int64_t touch, bool isDown, Vector2f position) {
+    const bool wasDown = queue.IsTouching(touch);
+    if (!isDown && !wasDown) return;
+    const TouchPhase phase = !isDown ? kTouchEnded : wasDown ? kTouchMoved : kTouchBegan;
+    queue.Push(TouchEvent{.touch = touch, .phase = phase, .position = position});
+}
+
+} // namespace
+
+DesktopEvents::DesktopEvents(const Window& window)
+    : m_Window(window), m_Width(window.GetWidth()), m_Height(window.GetHeight()) {}
+
+void DesktopEvents::Collect(EventQueue& queue) {
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        if (event.type == SDL_QUIT)
+            queue.Push(QuitEvent());
+        else if (!ClockIsDriven())
+            Translate(event, queue);
+    }
+    if (!ClockIsDriven()) FollowTilt(queue);
+
+    const int width = m_Window.GetWidth(), height = m_Window.GetHeight();
+    if (width == m_Width && height == m_Height) return;
+    m_Width = width;
+    m_Height = height;
+    queue.Push(WindowSizeEvent{width, height});
+}
+
+void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
+    switch (event.type) {
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        if (event.button.button != SDL_BUTTON_LEFT) return;
+        m_IsMouseHeld = event.type == SDL_MOUSEBUTTONDOWN;
+        m_MousePosition = {float(event.button.x), float(event.button.y)};
+        FollowMouse(queue);
+        return;
+    case SDL_MOUSEMOTION:
+        m_MousePosition = {float(event.motion.x), float(event.motion.y)};
+        FollowMouse(queue);
+        return;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP:
+        FollowFinger(queue, kFirstFinger + event.tfinger.fingerId, event.type != SDL_FINGERUP,
+                     {event.tfinger.x * float(m_Width), event.tfinger.y * float(m_Height)});
+        return;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: FollowKey(event, queue); return;
+    case SDL_TEXTINPUT: queue.Push(TextEvent{event.text.text}); return;
+    case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+            m_IsMouseHeld = false;
+            queue.CancelTouches();
+            queue.Push(PauseEvent());
+        }
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) queue.Push(ResumeEvent());
+        return;
+    }
+}
+
+void DesktopEvents::FollowKey(const SDL_Event& event, EventQueue& queue) {
+    const int keyCode = KeyCodeOf(event.key.keysym);
+    if (keyCode == 0) return;
+    const bool isPressed = event.type == SDL_KEYDOWN;
+    m_HeldKeys[keyCode] = isPressed;
+    if (isPressed && IsAltHeld() && MovesDevice(keyCode)) return;
+    if (keyCode == kKeyLeftAlt || keyCode == kKeyRightAlt) FollowMouse(queue);
+    queue.Push(KeyEvent{keyCode, isPressed});
+}
+
+void DesktopEvents::FollowMouse(EventQueue& queue) const {
+    const Vector2f size = {float(m_Width), float(m_Height)};
+    const Vector2f position = {std::clamp(m_MousePosition.x, 0.0f, size.x),
+                               std::clamp(m_MousePosition.y, 0.0f, size.y)};
+    FollowFinger(queue, kMouseTouch, m_IsMouseHeld, position);
+    FollowFinger(queue, kMirroredTouch, m_IsMouseHeld && IsAltHeld(), size - position);
+}
+
+void DesktopEvents::FollowTilt(EventQueue& queue) {
+    const auto held = [&](int keyCode) { return IsAltHeld() && m_HeldKeys[keyCode] ? 1.0f : 0.0f; };
+    const float roll = kTiltAngle * (held(kKeyRight) - held(kKeyLeft));
+    const float pitch = kTiltAngle * (held(kKeyUp) - held(kKeyDown));
+
+    // Gravity as the user sees it: to the right, up and out of the screen.
+    const float right = std::cos(pitch) * std::sin(roll);
+    const float up = -std::cos(pitch) * std::cos(roll);
+    const float out = -std::sin(pitch);
+    Vector3f acceleration =
+        m_Window.GetOrientation() == kPortrait ? Vector3f{right, up, out} : Vector3f{up, -right, out};
+    if (held('s') != 0) acceleration.x += m_Shake = -m_Shake;
+
+    if (acceleration == m_Acceleration) return;
+    m_Acceleration = acceleration;
+    queue.Push(AccelerationEvent{acceleration});
+}
+
+void SetTextInput(bool isActive) {
+    if (isActive)
+        SDL_StartTextInput();
+    else
+        SDL_StopTextInput();
+}

@@ -1,0 +1,42 @@
+// Turns what the user does at the desktop into events of the handheld device that the game is made for:
+// - The left mouse button is a finger. With Alt held there is a second one, mirrored at the middle of the window.
+// - Alt with the arrow keys tilts the device, Alt with S shakes it.
+// - Without the window's focus the game is paused.
+// Fingers on a touch screen and all other keys are what they are. In an automatic run only the end of the program and
+// the size of the window count.
+#pragma once
+
+#include "Platform/Events.h"
+#include "Platform/KeyCodes.h"
+
+#include <bitset>
+
+class Window;
+union SDL_Event;
+
+class DesktopEvents {
+public:
+    explicit DesktopEvents(const Window& window);
+
+    /// Adds what happened since the last call.
+    void Collect(EventQueue& queue);
+
+private:
+    void Translate(const SDL_Event& event, EventQueue& queue);
+    void FollowKey(const SDL_Event& event, EventQueue& queue);
+    void FollowMouse(EventQueue& queue) const;
+    void FollowTilt(EventQueue& queue);
+    bool IsAltHeld() const { return m_HeldKeys[kKeyLeftAlt] || m_HeldKeys[kKeyRightAlt]; }
+
+    const Window& m_Window;
+    int m_Width;
+    int m_Height;
+    Vector2f m_MousePosition;
+    bool m_IsMouseHeld = false;
+    std::bitset<kKeyCodeCount> m_HeldKeys;
+    Vector3f m_Acceleration;
+    float m_Shake = 3; // in g, to one side and then to the other
+};
+
+/// Whether typing gives TextEvents. Off at first, since input methods take keys away from the game.
+void SetTextInput(bool isActive);

@@ -1,0 +1,74 @@
+// What the user, the device and the desktop do, as plain values in one queue. Two sources fill it, DesktopEvents and
+// EventFile, and whoever runs the frames empties it before each frame.
+#pragma once
+
+#include "Runtime/Math/Vector2f.h"
+#include "Runtime/Math/Vector3f.h"
+
+#include <cstdint>
+#include <string>
+#include <variant>
+#include <vector>
+
+enum TouchPhase { kTouchBegan, kTouchMoved, kTouchStationary, kTouchEnded, kTouchCancelled };
+
+/// Positions are pixels from the top left of the window. A source fills the first three fields, the queue the others.
+struct TouchEvent {
+    int64_t touch = 0; // the same from the beginning to the end of a touch
+    TouchPhase phase = kTouchBegan;
+    Vector2f position = {};
+    Vector2f previousPosition = {};
+    int tapCount = 0; // 2 for the second tap at one place, and so on
+    double time = 0;
+};
+
+/// A held key repeats its press.
+struct KeyEvent {
+    int keyCode = 0; // of KeyCodes.h
+    bool isPressed = false;
+};
+
+struct TextEvent {
+    std::string text;
+};
+
+/// What the device's sensor feels, in g along its own axes: x to its right, y to its top, z out of its screen. A device
+/// at rest on a table feels (0, 0, -1).
+struct AccelerationEvent {
+    Vector3f acceleration = {};
+};
+
+struct WindowSizeEvent {
+    int width = 0;
+    int height = 0;
+};
+
+/// The user turned to something else, or came back.
+struct PauseEvent {};
+struct ResumeEvent {};
+
+struct QuitEvent {};
+
+using PlatformEvent = std::variant<TouchEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, PauseEvent,
+                                   ResumeEvent, QuitEvent>;
+
+class EventQueue {
+public:
+    /// Touches that are moved or ended without having begun are dropped.
+    void Push(PlatformEvent event);
+    /// Cuts every touch off, as when the user turns to something else.
+    void CancelTouches();
+    /// Whether this touch has begun and not ended.
+    bool IsTouching(int64_t touch) const;
+
+    /// Takes the oldest event out. False when there is none.
+    bool Pop(PlatformEvent& event);
+
+private:
+    bool Complete(TouchEvent& event);
+
+    std::vector<PlatformEvent> m_Events;
+    size_t m_Next = 0;                 // the oldest event that is still to be taken
+    std::vector<TouchEvent> m_Touches; // the last event of each touch that hasn't ended
+    TouchEvent m_LastTap;
+};

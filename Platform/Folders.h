@@ -1,0 +1,18 @@
+// Where the program and its user's files are, as absolute paths without a slash at the end. The user's folders follow
+// the XDG rules, so XDG_DATA_HOME and XDG_CACHE_HOME move them, and are made when they are asked for; one that can't be
+// made is reported, and writing below it then fails.
+#pragma once
+
+#include <string>
+
+/// The folder of the running program.
+std::string GetBundlePath();
+
+/// What the user would miss: levels, replays, screenshots.
+std::string GetDocumentsPath();
+
+/// What can be fetched or computed again.
+std::string GetCachesPath();
+
+/// The file that Preferences keeps, beside the documents.
+std::string GetPreferencesPath();

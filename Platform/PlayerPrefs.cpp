@@ -1,0 +1,139 @@
+#include "Platform/PlayerPrefs.h"
+
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <algorithm>
+#include <charconv>
+#include <iterator>
+#include <map>
+#include <optional>
+#include <string_view>
+#include <variant>
+
+namespace {
+
+using Value = std::variant<int, float, std::string>;
+
+struct Preferences {
+    std::map<std::string, Value> values;
+    std::string path; // empty: nowhere
+    bool hasChanged = false;
+};
+
+Preferences& GetPreferences() {
+    static Preferences preferences;
+    return preferences;
+}
+
+bool Set(const std::string& key, Value value) {
+    Preferences& preferences = GetPreferences();
+    const auto [entry, isNew] = preferences.values.try_emplace(key, value);
+    if (!isNew && entry->second == value) return true;
+    entry->second = std::move(value);
+    preferences.hasChanged = true;
+    return true;
+}
+
+template <class T> T Get(const std::string& key, const T& defaultValue) {
+    const auto& values = GetPreferences().values;
+    const auto entry = values.find(key);
+    const T* value = entry != values.end() ? std::get_if<T>(&entry->second) : nullptr;
+    return value ? *value : defaultValue;
+}
+
+void AppendEscaped(std::string& line, std::string_view text) {
+    for (const char c : text) {
+        if (c == '=' || c == '\\' || c == '\n') line += '\\';
+        line += c == '\n' ? 'n' : c;
+    }
+}
+
+/// Takes a text from the start of the line, and the '=' that ends it.
+std::string TakeEscaped(std::string_view& line) {
+    std::string text;
+    size_t i = 0;
+    for (; i < line.size() && line[i] != '='; ++i) {
+        const bool isEscaped = line[i] == '\\' && i + 1 < line.size();
+        if (isEscaped) ++i;
+        text += isEscaped && line[i] == 'n' ? '\n' : line[i];
+    }
+    line.remove_prefix(std::min(i + 1, line.size()));
+    return text;
+}
+
+template <class Number> std::optional<Value> ParseNumber(std::string_view text) {
+    Number number = {};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    return number;
+}
+
+std::optional<Value> ParseValue(std::string_view kind, std::string_view text) {
+    if (kind == "int") return ParseNumber<int>(text);
+    if (kind == "float") return ParseNumber<float>(text);
+    if (kind == "string") return TakeEscaped(text);
+    return std::nullopt;
+}
+
+void AppendValue(std::string& line, const Value& value) {
+    if (const auto* text = std::get_if<std::string>(&value)) return AppendEscaped(line, *text);
+    char digits[32];
+    const auto end = value.index() == 0 ? std::to_chars(digits, std::end(digits), std::get<int>(value))
+                                        : std::to_chars(digits, std::end(digits), std::get<float>(value));
+    line.append(digits, end.ptr);
+}
+
+std::string Format(const std::map<std::string, Value>& values) {
+    constexpr const char* kinds[] = {"int ", "float ", "string "};
+    std::string text;
+    for (const auto& [key, value] : values) {
+        text += kinds[value.index()];
+        AppendEscaped(text, key);
+        text += '=';
+        AppendValue(text, value);
+        text += '\n';
+    }
+    return text;
+}
+
+} // namespace
+
+void PlayerPrefs::Open(const std::string& path) {
+    Preferences& preferences = GetPreferences();
+    preferences = {};
+    std::string text;
+    if (IsRegularFile(path) && !ReadWholeFileToString(text, path)) return; // and don't write over it
+    preferences.path = path;
+
+    std::string_view rest = text;
+    for (int number = 1; !rest.empty(); ++number) {
+        std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        if (line.empty()) continue;
+        const std::string_view kind = line.substr(0, line.find(' '));
+        line.remove_prefix(std::min(kind.size() + 1, line.size()));
+        const std::string key = TakeEscaped(line);
+        if (std::optional<Value> value = ParseValue(kind, line))
+            preferences.values[key] = std::move(*value);
+        else
+            ReportWarning(path + ":" + std::to_string(number) + ": no preference, passed over");
+    }
+}
+
+bool PlayerPrefs::SetInt(const std::string& key, int value) { return Set(key, value); }
+bool PlayerPrefs::SetFloat(const std::string& key, float value) { return Set(key, value); }
+bool PlayerPrefs::SetString(const std::string& key, const std::string& value) { return Set(key, value); }
+
+int PlayerPrefs::GetInt(const std::string& key, int defaultValue) { return Get(key, defaultValue); }
+float PlayerPrefs::GetFloat(const std::string& key, float defaultValue) { return Get(key, defaultValue); }
+std::string PlayerPrefs::GetString(const std::string& key, const std::string& defaultValue) {
+    return Get(key, defaultValue);
+}
+
+void PlayerPrefs::Flush() {
+    Preferences& preferences = GetPreferences();
+    if (!preferences.hasChanged || preferences.path.empty()) return;
+    const std::string text = Format(preferences.values);
+    if (WriteBufferToNewFile(text.data(), text.size(), preferences.path)) preferences.hasChanged = false;
+}

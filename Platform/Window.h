@@ -1,0 +1,52 @@
+// The window and its OpenGL ES 1.1 context. With SDL_VIDEODRIVER=offscreen there is no window to be seen, but drawing
+// and reading back work the same. Call GL through <GLES/gl.h>; the window is framebuffer 0.
+#pragma once
+
+#include <memory>
+#include <string>
+
+struct SDL_Window;
+
+/// How the device is held.
+enum DeviceOrientation {
+    kOrientationUnknown,
+    kPortrait,
+    kPortraitUpsideDown,
+    kLandscapeLeft,
+    kLandscapeRight,
+    kFaceUp,
+    kFaceDown,
+};
+
+class Window {
+public:
+    /// Opens the window and makes its context current. Null when it can't, with the reason reported.
+    static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    /// GL calls of this thread go to this window from now on.
+    void MakeCurrent();
+
+    /// Shows what was drawn. Its colours are undefined afterwards on a display, and kept without one.
+    void Present();
+
+    /// The size of the surface in pixels.
+    int GetWidth() const;
+    int GetHeight() const;
+    /// A wide window is a device held with its top to the left, a high one a device held upright.
+    DeviceOrientation GetOrientation() const { return GetWidth() >= GetHeight() ? kLandscapeLeft : kPortrait; }
+
+    /// Asks for another size. The desktop may give another one, or none.
+    void Resize(int width, int height);
+
+private:
+    Window(SDL_Window* window, void* context) : m_Window(window), m_Context(context) {}
+
+    SDL_Window* m_Window;
+    void* m_Context;
+};
+
+/// The function of a GL extension. Look into GL_EXTENSIONS first: a name that no extension has may give a pointer too.
+void* GetGLFunction(const char* name);

@@ -1,0 +1,94 @@
+#include "Runtime/GfxDevice/GraphicsCaps.h"
+
+#include "Runtime/GfxDevice/GLExtensions.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+std::string GetGLString(GLenum name, const char* otherwise) {
+    const GLubyte* text = glGetString(name);
+    return text ? reinterpret_cast<const char*>(text) : otherwise;
+}
+
+int GetGLInteger(GLenum name, int otherwise) {
+    glGetIntegerv(name, &otherwise);
+    return otherwise;
+}
+
+bool HasAnyGLExtension(std::initializer_list<const char*> names) {
+    return std::ranges::any_of(names, [](const char* name) { return HasGLExtension(name); });
+}
+
+/// Tries out which formats the driver draws into, on a target of 8 x 8 pixels.
+class RenderTextureProbe {
+public:
+    RenderTextureProbe() {
+        gGL.GenFramebuffers(1, &m_Framebuffer);
+        gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+        gGL.GenRenderbuffers(1, &m_Depth);
+        gGL.BindRenderbuffer(GL_RENDERBUFFER_OES, m_Depth);
+        gGL.RenderbufferStorage(GL_RENDERBUFFER_OES, GL_DEPTH_COMPONENT16_OES, 8, 8);
+        gGL.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES, m_Depth);
+    }
+    ~RenderTextureProbe() {
+        gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, 0);
+        gGL.DeleteFramebuffers(1, &m_Framebuffer);
+        gGL.DeleteRenderbuffers(1, &m_Depth);
+    }
+    RenderTextureProbe(const RenderTextureProbe&) = delete;
+    RenderTextureProbe& operator=(const RenderTextureProbe&) = delete;
+
+    bool CanDrawInto(GLenum format, GLenum type) const {
+        GLuint texture = 0;
+        glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), 8, 8, 0, format, type, nullptr);
+        gGL.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, texture, 0);
+        const bool complete = gGL.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
+        glDeleteTextures(1, &texture);
+        return complete;
+    }
+
+private:
+    GLuint m_Framebuffer = 0;
+    GLuint m_Depth = 0;
+};
+
+} // namespace
+
+void GraphicsCaps::InitGLES() {
+    const std::string renderer = GetGLString(GL_RENDERER, "OpenGLES");
+    ConsolePrintf("Renderer: %s\n", renderer.c_str());
+    ConsolePrintf("Vendor:   %s\n", GetGLString(GL_VENDOR, "POWERVR").c_str());
+    ConsolePrintf("Version:  %s\n", GetGLString(GL_VERSION, "MBXlite").c_str());
+    ConsolePrintf("%s\n", GetGLString(GL_EXTENSIONS, "glGetString(GL_EXTENSIONS) - failure").c_str());
+
+    maxTextureUnits = std::clamp(GetGLInteger(GL_MAX_TEXTURE_UNITS, 2), 1, kMaxTextureUnits);
+    maxTextureSize = GetGLInteger(GL_MAX_TEXTURE_SIZE, 1024);
+    hasAnisotropicFiltering = HasGLExtension("GL_EXT_texture_filter_anisotropic");
+    maxAnisotropy = hasAnisotropicFiltering ? GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1) : 1;
+    hasMipLodBias = HasGLExtension("GL_EXT_texture_lod_bias");
+    hasMaxMipLevel = HasGLExtension("GL_APPLE_texture_max_level");
+    has24BitDepth = HasGLExtension("GL_OES_depth24");
+    isPowerVR = renderer.find("PowerVR") != std::string::npos;
+
+    nonPowerOfTwoLevel = kNonPowerOfTwoNone;
+    if (HasAnyGLExtension({"GL_APPLE_texture_2D_limited_npot", "GL_IMG_texture_npot"}))
+        nonPowerOfTwoLevel = kNonPowerOfTwoRestricted;
+    if (HasAnyGLExtension({"GL_OES_texture_npot", "GL_ARB_texture_non_power_of_two"}))
+        nonPowerOfTwoLevel = kNonPowerOfTwoFull;
+
+    hasRenderTextures = HasGLExtension("GL_OES_framebuffer_object");
+    renderTextureFormats = {};
+    if (!hasRenderTextures) return;
+    maxRenderTextureSize = GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, 1024);
+    const RenderTextureProbe probe;
+    renderTextureFormats[kRenderTextureARGB32] = true;
+    renderTextureFormats[kRenderTextureRGB565] = probe.CanDrawInto(GL_RGB, GL_UNSIGNED_SHORT_5_6_5);
+    renderTextureFormats[kRenderTextureARGB4444] = probe.CanDrawInto(GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4);
+    renderTextureFormats[kRenderTextureARGB1555] = probe.CanDrawInto(GL_RGBA, GL_UNSIGNED_SHORT_5_5_5_1);
+}

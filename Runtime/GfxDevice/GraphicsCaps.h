@@ -1,0 +1,52 @@
+// What the GL context can do: asked once, when the device is made, and the same until the end.
+#pragma once
+
+#include "Runtime/GfxDevice/RenderSurface.h"
+
+#include <array>
+
+enum TextureDimension {
+    kTextureDimensionNone,
+    kTextureDimension1D,
+    kTextureDimension2D,
+    kTextureDimension3D,
+    kTextureDimensionCube,
+    kTextureDimensionAny,
+};
+
+/// This device samples neither volume textures nor cube maps.
+constexpr bool IsTextureDimensionSupported(int dimension) {
+    return dimension != kTextureDimension3D && dimension != kTextureDimensionCube;
+}
+
+enum NonPowerOfTwoLevel {
+    kNonPowerOfTwoNone,
+    kNonPowerOfTwoRestricted, ///< Without mip levels, and clamped.
+    kNonPowerOfTwoFull,
+};
+
+inline constexpr int kMaxTextureUnits = 8;
+inline constexpr int kMaxVertexLights = 8;
+
+/// The values here are those without a device, as tools see them.
+struct GraphicsCaps {
+    int maxTextureUnits = 1; ///< Those that the device uses, at most kMaxTextureUnits.
+    int maxTextureSize = 256;
+    int maxRenderTextureSize = 128;
+    int maxAnisotropy = 1;
+
+    NonPowerOfTwoLevel nonPowerOfTwoLevel = kNonPowerOfTwoNone;
+    bool hasRenderTextures = false;
+    std::array<bool, kRenderTextureFormatCount> renderTextureFormats = {};
+
+    bool hasAnisotropicFiltering = false;
+    bool hasMipLodBias = false;
+    bool hasMaxMipLevel = false;
+    bool has24BitDepth = false;
+    bool isPowerVR = false;
+
+    /// Asks the current context.
+    void InitGLES();
+};
+
+inline constinit GraphicsCaps gGraphicsCaps;

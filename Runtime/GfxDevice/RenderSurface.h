@@ -1,0 +1,26 @@
+// The parts of a render texture that the device draws into.
+#pragma once
+
+#include <cstdint>
+
+enum RenderTextureFormat {
+    kRenderTextureARGB32 = 0,
+    kRenderTextureDepth = 1, ///< Like the others without a comment, this device doesn't have it.
+    kRenderTextureRGB565 = 4,
+    kRenderTextureARGB4444 = 5,
+    kRenderTextureARGB1555 = 6,
+    kRenderTextureDefault = 7, ///< That of the current target.
+    kRenderTextureFormatCount,
+};
+
+enum DepthBufferFormat { kDepthBufferNone, kDepthBuffer16, kDepthBuffer24 };
+
+/// Colour stands in a texture, depth in a buffer that can't be sampled.
+struct RenderSurface {
+    int textureID = 0;
+    uint32_t renderbuffer = 0;
+    int width = 0;
+    int height = 0;
+    RenderTextureFormat format = kRenderTextureARGB32;
+    int byteSize = 0;
+};

@@ -1,0 +1,52 @@
+// Tells GL where the vertices of each draw stand, unless the last draw took the same ones.
+#pragma once
+
+#include "Runtime/GfxDevice/TextureUnits.h"
+#include "Runtime/GfxDevice/VertexChannelBindings.h"
+
+#include <cstddef>
+#include <cstdint>
+
+/// Interleaved vertices, in a GL buffer or in client memory.
+struct VertexSource {
+    uint32_t channelMask = 0;
+    uint32_t buffer = 0; ///< 0 for client memory.
+    const std::byte* clientMemory = nullptr;
+
+    bool operator==(const VertexSource&) const = default;
+};
+
+class VertexArrays {
+public:
+    explicit VertexArrays(const TextureUnits& textures) : m_Textures(textures) {}
+
+    void Invalidate();
+
+    /// The next draw reads `source`. Inputs whose channel it doesn't have take GL's current colour or normal.
+    void Use(const VertexSource& source, const VertexChannelBindings& bindings) {
+        if (source != m_Source || bindings != m_Bindings || m_Textures.GetUnitsFromPositions() != m_FromPositions ||
+            m_Textures.GetUnitsFromNormals() != m_FromNormals)
+            PointArrays(source, bindings);
+    }
+
+    /// Fills a buffer, which is made when the name is 0.
+    void UploadBuffer(uint32_t& buffer, const void* bytes, size_t byteSize);
+    void DeleteBuffer(uint32_t& buffer);
+
+private:
+    void PointArrays(const VertexSource& source, const VertexChannelBindings& bindings);
+    void BindBuffer(uint32_t buffer);
+    void ActivateUnitOf(int input);
+
+    const TextureUnits& m_Textures;
+    int m_UnitCount = 0;
+
+    // What GL was told last.
+    VertexSource m_Source;
+    VertexChannelBindings m_Bindings;
+    uint32_t m_FromPositions = 0;
+    uint32_t m_FromNormals = 0;
+    uint32_t m_EnabledInputs = 0; ///< One bit for each ShaderInput.
+    uint32_t m_Buffer = 0;
+    int m_ActiveUnit = 0;
+};

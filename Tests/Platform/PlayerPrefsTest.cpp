@@ -1,0 +1,73 @@
+#include "Platform/PlayerPrefs.h"
+
+#include "Runtime/Utilities/File.h"
+#include "Tests/ReportedMessages.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <limits>
+
+using testing::ElementsAre;
+using testing::EndsWith;
+
+namespace {
+
+class PlayerPrefsTest : public testing::Test {
+protected:
+    ~PlayerPrefsTest() override {
+        PlayerPrefs::Open("");
+        std::filesystem::remove(path);
+    }
+
+    std::string path = testing::TempDir() + "preferences" + std::to_string(getpid()) + ".txt";
+};
+
+} // namespace
+
+TEST_F(PlayerPrefsTest, GivesAValueOnlyAsTheKindItWasStoredAs) {
+    PlayerPrefs::SetInt("int", 3);
+    PlayerPrefs::SetFloat("float", 0.5f);
+    PlayerPrefs::SetString("string", "x");
+    EXPECT_EQ(PlayerPrefs::GetInt("int", -1), 3);
+    EXPECT_EQ(PlayerPrefs::GetFloat("int", 2.5f), 2.5f);
+    EXPECT_EQ(PlayerPrefs::GetInt("float", -1), -1);
+    EXPECT_EQ(PlayerPrefs::GetFloat("float"), 0.5f);
+    EXPECT_EQ(PlayerPrefs::GetString("int", "none"), "none");
+    EXPECT_EQ(PlayerPrefs::GetString("missing", "none"), "none");
+
+    PlayerPrefs::SetInt("string", 1);
+    EXPECT_EQ(PlayerPrefs::GetString("string", "none"), "none");
+    EXPECT_EQ(PlayerPrefs::GetInt("string"), 1);
+}
+
+TEST_F(PlayerPrefsTest, KeepsValuesOverARestart) {
+    const std::string odd = "a=b\\=\\n\n\"ü\"  ";
+    const float tiny = std::numeric_limits<float>::denorm_min();
+    PlayerPrefs::Open(path);
+    PlayerPrefs::SetInt(odd, std::numeric_limits<int>::min());
+    PlayerPrefs::SetString("", odd);
+    PlayerPrefs::SetString("empty", "");
+    PlayerPrefs::SetFloat("Best time", 0.1f);
+    PlayerPrefs::SetFloat("tiny", tiny);
+    PlayerPrefs::Flush();
+
+    PlayerPrefs::Open(path);
+    EXPECT_EQ(PlayerPrefs::GetInt(odd), std::numeric_limits<int>::min());
+    EXPECT_EQ(PlayerPrefs::GetString(""), odd);
+    EXPECT_EQ(PlayerPrefs::GetString("empty", "none"), "");
+    EXPECT_EQ(PlayerPrefs::GetFloat("Best time"), 0.1f);
+    EXPECT_EQ(PlayerPrefs::GetFloat("tiny"), tiny);
+}
+
+TEST_F(PlayerPrefsTest, PassesOverDamagedLines) {
+    const std::string text = "int a=1\nint b=1x\nfloat\n\nbool c=1\nstring d=two";
+    ASSERT_TRUE(WriteBufferToNewFile(text.data(), text.size(), path));
+    ReportedMessages reported;
+    PlayerPrefs::Open(path);
+    EXPECT_EQ(reported.messages.size(), 3u);
+    EXPECT_THAT(reported.messages[0], EndsWith(".txt:2: no preference, passed over"));
+    EXPECT_EQ(PlayerPrefs::GetInt("a"), 1);
+    EXPECT_EQ(PlayerPrefs::GetInt("b", -1), -1);
+    EXPECT_EQ(PlayerPrefs::GetString("d"), "two");
+}
