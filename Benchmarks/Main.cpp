@@ -58,11 +58,13 @@ struct Benchmark {
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkDraws();
+void BenchmarkImageFiles();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
     {"Small draws", BenchmarkDraws},
+    {"Image files", BenchmarkImageFiles},
 };
 
 int main(int argumentCount, char** arguments) {
