@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
@@ -18,4 +19,5 @@ void RegisterIncludedClasses() {
     RegisterClass<PlayerSettings>();
     RegisterClass<InputManager>();
     RegisterClass<BuildSettings>();
+    RegisterClass<QualitySettings>();
 }
