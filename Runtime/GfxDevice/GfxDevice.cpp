@@ -72,6 +72,7 @@ bool InitializeGfxDevice() {
     return true;
 }
 
+bool HasGfxDevice() { return s_Device != nullptr; }
 GfxDevice& GetGfxDevice() { return *s_Device; }
 
 GfxDevice::GfxDevice() { InvalidateState(); }

@@ -202,4 +202,6 @@ private:
 
 /// Makes the device for the GL context that is current. False when there is none.
 bool InitializeGfxDevice();
+/// False in tools, and before start-up.
+bool HasGfxDevice();
 GfxDevice& GetGfxDevice();
