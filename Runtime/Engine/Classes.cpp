@@ -7,6 +7,7 @@
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Meshes/Mesh.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -20,4 +21,5 @@ void RegisterIncludedClasses() {
     RegisterClass<InputManager>();
     RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
+    RegisterClass<Mesh>();
 }
