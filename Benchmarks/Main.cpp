@@ -58,11 +58,13 @@ struct Benchmark {
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkImageFiles();
+void BenchmarkLevelReading();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
     {"Image files", BenchmarkImageFiles},
+    {"Level reading", BenchmarkLevelReading},
 };
 
 int main(int argumentCount, char** arguments) {

@@ -1,6 +1,7 @@
 #include "Runtime/BaseClasses/Object.h"
 
 #include "Runtime/BaseClasses/ObjectSource.h"
+#include "Runtime/Serialize/TypeTree.h"
 #include "Runtime/Utilities/FlatMap.h"
 #include "Runtime/Utilities/Thread.h"
 
@@ -46,14 +47,15 @@ Object* Object::CreateObjectOfClass(int classID, int instanceID) {
     if (!object) return nullptr;
     if (instanceID == 0)
         object->m_InstanceID = std::exchange(GetObjectMap().nextRuntimeID, GetObjectMap().nextRuntimeID - 2);
-    InsertIntoIDMap(*object);
+    InsertIntoIDMap({&object, 1});
     return object;
 }
 
-void Object::InsertIntoIDMap(Object& object) {
+void Object::InsertIntoIDMap(std::span<Object* const> objects) {
     ObjectMap& map = GetObjectMap();
     std::scoped_lock lock(map.mutex);
-    map.objects.Insert(object.m_InstanceID >> 1, &object);
+    map.objects.Reserve(map.objects.GetSize() + objects.size());
+    for (Object* object : objects) map.objects.Insert(object->m_InstanceID >> 1, object);
 }
 
 void Object::DeleteObject(Object* object) {
@@ -111,6 +113,14 @@ Object* FindOrLoadObjectFromAnyThread(int instanceID) {
 bool IsObjectAvailable(int instanceID) {
     if (instanceID == 0) return false;
     return Object::LookUpInstanceID(instanceID) || (objectSource && objectSource->CanLoadObject(instanceID));
+}
+
+void GenerateTypeTree(Object& object, TypeTree& tree) {
+    tree = {};
+    TypeTreeBuildTransfer transfer(tree, &object, FindRegisteredClass(object.GetClassID())->instanceSize);
+    transfer.OpenNode("Base", object.GetClassName(), &object);
+    object.VirtualTransfer(transfer);
+    transfer.CloseNode();
 }
 
 KeepDeletedObjects::KeepDeletedObjects() { ++GetObjectMap().keepDeletedDepth; }

@@ -2,6 +2,10 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Settings/BuildSettings.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -10,4 +14,8 @@ void RegisterIncludedClasses() {
     RegisterClass<TagManager>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<TimeManager>();
+    RegisterClass<PlayerSettings>();
+    RegisterClass<InputManager>();
+    RegisterClass<BuildSettings>();
 }

@@ -1,0 +1,12 @@
+// Light is reckoned at the vertices, so the bumps are not to be seen.
+Shader "Self-Illumin/Bumped Specular" {
+    Properties {
+        _Color ("Colour", Color) = (1, 1, 1, 1)
+        _Specular ("Highlight", Color) = (0.5, 0.5, 0.5, 1)
+        _Shininess ("Shininess", Range(0.01, 1)) = 0.1
+        _MainTex ("Texture", 2D) = "white" {}
+        _Illumin ("Glow (alpha)", 2D) = "white" {}
+        _BumpMap ("Bumps", 2D) = "bump" {}
+    }
+    Fallback "Self-Illumin/VertexLit"
+}

@@ -1,0 +1,10 @@
+// Light is reckoned at the vertices, so the bumps are not to be seen.
+Shader "Self-Illumin/Bumped Diffuse" {
+    Properties {
+        _Color ("Colour", Color) = (1, 1, 1, 1)
+        _MainTex ("Texture", 2D) = "white" {}
+        _Illumin ("Glow (alpha)", 2D) = "white" {}
+        _BumpMap ("Bumps", 2D) = "bump" {}
+    }
+    Fallback "Self-Illumin/VertexLit"
+}

@@ -1,0 +1,11 @@
+// A surface that glows by itself, with a wide highlight.
+Shader "Self-Illumin/Specular" {
+    Properties {
+        _Color ("Colour", Color) = (1, 1, 1, 1)
+        _Specular ("Highlight", Color) = (0.5, 0.5, 0.5, 1)
+        _Shininess ("Shininess", Range(0.01, 1)) = 0.1
+        _MainTex ("Texture", 2D) = "white" {}
+        _Illumin ("Glow (alpha)", 2D) = "white" {}
+    }
+    Fallback "Self-Illumin/VertexLit"
+}

@@ -1,0 +1,166 @@
+#include "Runtime/Shaders/Pass.h"
+
+#include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Text.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace Lumora {
+namespace {
+
+LightMode FindLightMode(const ShaderTags& tags, LightMode untagged) {
+    constexpr const char* kNames[] = {"Always",     "Vertex",      "VertexLM",     "VertexLMRGBM", "ForwardBase",
+                                      "ForwardAdd", "PrepassBase", "PrepassFinal", "ShadowCaster", "ShadowCollector"};
+    const std::string* const value = tags.Find("LightMode");
+    if (!value) return untagged;
+    const auto name = std::ranges::find_if(kNames, [&](const char* name) { return CompareNoCase(name, *value) == 0; });
+    if (name != std::end(kNames)) return static_cast<LightMode>(name - kNames);
+    ReportMessage("Invalid lightMode: " + *value);
+    return kAlways;
+}
+
+bool HasOption(const ShaderTags& tags, const char* option) {
+    const std::string* const options = tags.Find("RequireOptions");
+    return options && ToUpperCopy(*options).find(option) != std::string::npos;
+}
+
+/// The device has one blend function for colour and alpha, and doesn't take every factor on both sides.
+bool IsBlendSupported(const BlendStateDesc& blend) {
+    return blend.sourceColor != kBlendSourceColor && blend.sourceColor != kBlendOneMinusSourceColor &&
+           blend.destinationColor != kBlendDestinationColor &&
+           blend.destinationColor != kBlendOneMinusDestinationColor && blend.sourceAlpha == blend.sourceColor &&
+           blend.destinationAlpha == blend.destinationColor;
+}
+
+bool AreStagesSupported(const std::vector<PassStage>& stages, const PropertySheet& defaults) {
+    std::vector<TextureStage> combiners;
+    for (const PassStage& stage : stages) {
+        const TexEnv* const environment = defaults.textures.Find(stage.texture);
+        if (environment && !IsTextureDimensionSupported(environment->GetDeclaredDimension())) return false;
+        combiners.push_back({.color = stage.color, .alpha = stage.alpha});
+    }
+    return GfxDevice::SupportsTextureCombiners(combiners);
+}
+
+/// What a pass reads from each vertex: the channels that its text binds, or what its state and textures need.
+VertexChannelBindings FindChannels(const ParserPass& pass, const PropertySheet& defaults) {
+    VertexChannelBindings channels = pass.state.channels;
+    int textureChannel = channels.GetChannel(kInputTexCoord);
+    channels.Unbind(kInputTexCoord);
+    if (pass.state.channels.GetInputMask() == 0) {
+        textureChannel = kChannelTexCoord0;
+        channels.Bind(kChannelVertex, kInputVertex);
+        if (pass.state.lighting) channels.Bind(kChannelNormal, kInputNormal);
+        if (pass.state.colorMaterial != kColorMaterialDisabled) channels.Bind(kChannelColor, kInputColor);
+    }
+
+    for (size_t i = 0; i < pass.stages.size(); ++i) {
+        const TexEnv* const environment = defaults.textures.Find(pass.stages[i].texture);
+        const TexGenMode texGen = environment ? environment->texGen : kTexGenDisabled;
+        if (texGen == kTexGenDisabled)
+            channels.Bind(textureChannel, kInputTexCoord0 + static_cast<int>(i));
+        else if (texGen != kTexGenObjectLinear && texGen != kTexGenEyeLinear)
+            channels.Bind(kChannelNormal, kInputNormal);
+    }
+    return channels;
+}
+
+float Resolve(const FloatRef& number, const PropertySheet& sheet) {
+    return number.property.IsSet() ? sheet.LookUpFloat(number.property) : number.value;
+}
+
+ColorRGBAf Resolve(const VectorRef& color, const PropertySheet& sheet) {
+    if (color.property.IsSet()) {
+        const Vector4f value = sheet.LookUpVector(color.property);
+        return {value.x, value.y, value.z, value.w};
+    }
+    const auto& [r, g, b, a] = color.components;
+    return {Resolve(r, sheet), Resolve(g, sheet), Resolve(b, sheet), Resolve(a, sheet)};
+}
+
+/// Maps coordinates to the part of the device's texture that holds the picture, after `matrix`.
+Matrix4x4f ScaleCoordinates(const Matrix4x4f* matrix, Vector2f scale) {
+    Matrix4x4f scaled = matrix ? *matrix : Matrix4x4f();
+    for (int column = 0; column < 4; ++column) {
+        scaled(0, column) *= scale.x;
+        scaled(1, column) *= scale.y;
+    }
+    return scaled;
+}
+
+} // namespace
+
+Pass::Pass(std::string name, ShaderTags tags, LightMode untagged)
+    : m_Name(std::move(name)), m_Tags(std::move(tags)), m_LightMode(FindLightMode(m_Tags, untagged)),
+      m_RequiresSoftVegetation(HasOption(m_Tags, "SOFTVEGETATION")) {}
+
+DrawPass::DrawPass(const ParserPass& parsed, const PropertySheet& defaults)
+    : Pass(parsed.state.name, parsed.state.tags, parsed.state.lighting ? kVertex : kAlways), m_State(parsed.state),
+      m_Stages(parsed.stages), m_Channels(FindChannels(parsed, defaults)),
+      m_BlendState(GetGfxDevice().CreateBlendState(m_State.blend)),
+      m_DepthState(GetGfxDevice().CreateDepthState(m_State.depth)),
+      m_RasterState(GetGfxDevice().CreateRasterState(m_State.raster)),
+      m_IsSupported(!parsed.hasPrograms && IsBlendSupported(m_State.blend) && AreStagesSupported(m_Stages, defaults)) {}
+
+const VertexChannelBindings* DrawPass::ApplyPass(const PropertySheet& sheet) const {
+    GfxDevice& device = GetGfxDevice();
+    ApplyFog(sheet);
+    ApplyLighting(sheet);
+    device.SetColor(Resolve(m_State.color, sheet));
+    device.SetBlendState(m_BlendState, Resolve(m_State.alphaReference, sheet));
+    device.SetDepthState(m_DepthState);
+    device.SetRasterState(m_RasterState);
+    ApplyTextures(sheet);
+    return &m_Channels;
+}
+
+void DrawPass::ApplyFog(const PropertySheet& sheet) const {
+    const int mode = m_State.fogMode == kFogGlobal ? GetGlobalShaderValues().fogMode : m_State.fogMode;
+    if (mode == kFogDisabled) return GetGfxDevice().DisableFog();
+    GetGfxDevice().EnableFog({.mode = static_cast<FogMode>(mode),
+                              .color = Resolve(m_State.fogColor, sheet),
+                              .start = Resolve(m_State.fogStart, sheet),
+                              .end = Resolve(m_State.fogEnd, sheet),
+                              .density = Resolve(m_State.fogDensity, sheet)});
+}
+
+void DrawPass::ApplyLighting(const PropertySheet& sheet) const {
+    GetGfxDevice().SetLightingAndColorMaterial(m_State.lighting, m_State.colorMaterial);
+    if (!m_State.lighting) return;
+    GetGfxDevice().SetMaterial({.ambient = Resolve(m_State.ambient, sheet),
+                                .diffuse = Resolve(m_State.diffuse, sheet),
+                                .specular = Resolve(m_State.specular, sheet),
+                                .emission = Resolve(m_State.emission, sheet),
+                                .shininess = Resolve(m_State.shininess, sheet)});
+}
+
+void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
+    std::array<TextureStage, kMaxTextureUnits> stages;
+    std::array<Matrix4x4f, kMaxTextureUnits> scaledMatrices;
+    for (size_t i = 0; i < m_Stages.size(); ++i) {
+        const PassStage& source = m_Stages[i];
+        const TexEnv& environment = sheet.LookUpTexture(source.texture);
+        const FastPropertyName matrix = source.matrix.IsSet() ? source.matrix : environment.matrixProperty;
+
+        TextureStage& stage = stages[i];
+        stage.color = source.color;
+        stage.alpha = source.alpha;
+        stage.hasConstantColor = source.constantColor.has_value();
+        if (source.constantColor) stage.constantColor = Resolve(*source.constantColor, sheet);
+        stage.texGen = environment.texGen;
+        stage.matrix = matrix.IsSet() ? &sheet.LookUpMatrix(matrix) : environment.GetMatrix();
+        if (const SampledTexture* const texture = environment.GetTexture()) {
+            stage.textureID = texture->id;
+            stage.mipBias = texture->mipBias;
+            if (texture->uvScale == Vector2f::kOne) continue;
+            scaledMatrices[i] = ScaleCoordinates(stage.matrix, texture->uvScale);
+            stage.matrix = &scaledMatrices[i];
+        }
+    }
+    GetGfxDevice().SetTextureCombiners(std::span(stages).first(m_Stages.size()));
+}
+
+} // namespace Lumora

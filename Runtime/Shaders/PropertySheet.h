@@ -1,0 +1,73 @@
+// The values that a pass reads while it draws: one sheet for each material, one with the first values for each shader,
+// and the global values that all of them see.
+#pragma once
+
+#include "Runtime/GfxDevice/FixedFunction.h"
+#include "Runtime/Math/Matrix4x4f.h"
+#include "Runtime/Math/Vector4f.h"
+#include "Runtime/Shaders/FastPropertyName.h"
+#include "Runtime/Shaders/TexEnv.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace Lumora {
+
+/// Values by name. There are few of them and they are read for every draw, so they stand in one sorted array.
+template <class T> class PropertyMap {
+public:
+    const T* Find(FastPropertyName name) const {
+        const auto entry = std::ranges::lower_bound(m_Entries, name, {}, &Entry::first);
+        return entry != m_Entries.end() && entry->first == name ? &entry->second : nullptr;
+    }
+    T* Find(FastPropertyName name) { return const_cast<T*>(std::as_const(*this).Find(name)); }
+
+    /// Adds an empty value for a new name.
+    T& operator[](FastPropertyName name) {
+        const auto entry = std::ranges::lower_bound(m_Entries, name, {}, &Entry::first);
+        if (entry != m_Entries.end() && entry->first == name) return entry->second;
+        return m_Entries.emplace(entry, name, T())->second;
+    }
+
+    auto begin() { return m_Entries.begin(); }
+    auto end() { return m_Entries.end(); }
+    auto begin() const { return m_Entries.begin(); }
+    auto end() const { return m_Entries.end(); }
+
+private:
+    using Entry = std::pair<FastPropertyName, T>;
+    std::vector<Entry> m_Entries;
+};
+
+class PropertySheet {
+public:
+    void SetFloat(FastPropertyName name, float value) { floats[name] = value; }
+    void SetVector(FastPropertyName name, const Vector4f& value) { vectors[name] = value; }
+    void SetMatrix(FastPropertyName name, const Matrix4x4f& value) { matrices[name] = value; }
+    /// A texture of another dimension than the property's is reported, and set all the same.
+    void SetTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture);
+    bool HasProperty(FastPropertyName name) const;
+
+    // What drawing with this sheet sees: the global value for a built-in name, else the sheet's own, else the global
+    // one, else zero, the identity, or an environment without a texture.
+    float LookUpFloat(FastPropertyName name) const;
+    Vector4f LookUpVector(FastPropertyName name) const;
+    const Matrix4x4f& LookUpMatrix(FastPropertyName name) const;
+    const TexEnv& LookUpTexture(FastPropertyName name) const;
+
+    PropertyMap<float> floats;
+    PropertyMap<Vector4f> vectors;
+    PropertyMap<Matrix4x4f> matrices;
+    PropertyMap<TexEnv> textures;
+};
+
+/// What all materials see: the built-in values, such as those of the fog, and properties that a material itself lacks.
+struct GlobalShaderValues {
+    PropertySheet sheet;
+    FogMode fogMode = kFogDisabled; ///< Of the scene; a pass can have its own.
+};
+GlobalShaderValues& GetGlobalShaderValues();
+
+} // namespace Lumora
