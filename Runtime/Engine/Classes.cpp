@@ -2,6 +2,9 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Graphics/Cubemap.h"
+#include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -17,5 +20,9 @@ void RegisterIncludedClasses() {
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
     RegisterClass<InputManager>();
+    RegisterClass<Texture2D>();
+    RegisterClass<Cubemap>();
+    RegisterClass<RenderTexture>();
+    RegisterClass<LightmapSettings>();
     RegisterClass<BuildSettings>();
 }

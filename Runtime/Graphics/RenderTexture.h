@@ -3,7 +3,8 @@
 #include "Runtime/Graphics/Texture.h"
 #include "Runtime/Images/ImagePixels.h"
 
-/// A texture that is drawn into. The device makes its surfaces on first use; until then its size and formats can change.
+/// A texture that is drawn into. The device makes its surfaces on first use; until then its size and formats can
+/// change.
 class RenderTexture : public Texture {
     DECLARE_CLASS(RenderTexture, Texture)
 public:
