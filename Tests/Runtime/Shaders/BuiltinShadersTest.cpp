@@ -52,7 +52,7 @@ public:
             built = BuildShader(
                 parsed,
                 [&](const std::string& other) {
-                    return FoundShader{Get(other), 1};
+                    return Get(other);
                 },
                 m_Errors);
         return built.get();

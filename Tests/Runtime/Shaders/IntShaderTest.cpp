@@ -27,7 +27,7 @@ protected:
         m_Shaders.erase(name);
         const auto find = [this](const std::string& other) {
             const auto shader = m_Shaders.find(other);
-            return shader != m_Shaders.end() ? FoundShader{shader->second.get(), 7} : FoundShader();
+            return shader != m_Shaders.end() ? shader->second.get() : nullptr;
         };
         auto shader = BuildShader(parsed, find, errors);
         m_Messages.clear();
@@ -82,7 +82,6 @@ TEST_F(ShaderBuilding, FallsBackFromPassesThatTheDeviceCantRun) {
         const IntShader* const shader = Build("S", subShader + "Fallback \"Plain\"");
         ASSERT_EQ(shader->subShaders.size(), 1u) << pass;
         EXPECT_EQ(shader->subShaders[0].passes[0]->GetName(), "PLAIN");
-        EXPECT_THAT(shader->usedShaders, ElementsAre(7));
     }
     EXPECT_FALSE(Build("Quiet", "SubShader { Pass { Program \"vp\" {} } } Fallback Off"));
     EXPECT_THAT(m_Messages, IsEmpty());
