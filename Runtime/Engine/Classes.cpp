@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -10,4 +11,6 @@ void RegisterIncludedClasses() {
     RegisterClass<TagManager>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }

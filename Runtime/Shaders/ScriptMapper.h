@@ -4,8 +4,10 @@
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Shaders/Shader.h"
 
-#include <map>
 #include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 /// Knows the project's shaders by name. The list comes with the stored manager.
 class ScriptMapper : public GlobalGameManager {
@@ -22,7 +24,7 @@ private:
         template <class TransferFunction> void Transfer(TransferFunction& transfer) {
             transfer.Transfer(m_ObjectToName, "m_ObjectToName");
         }
-        std::map<PPtr<Shader>, std::string> m_ObjectToName;
+        std::vector<std::pair<PPtr<Shader>, std::string>> m_ObjectToName;
     };
     NameToObjectMap m_Shaders;
 };
