@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -12,4 +13,6 @@ void RegisterIncludedClasses() {
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
     RegisterClass<BuildSettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }
