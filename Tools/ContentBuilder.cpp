@@ -50,7 +50,6 @@ class ImportedPointers final : public PointerConverter {
 public:
     std::map<int, int> pathIDs; // by instance ID
 
-    int ToInstanceID(SerializedPointer) override { return 0; }
     SerializedPointer FromInstanceID(int instanceID) override {
         const auto target = pathIDs.find(instanceID);
         return {.fileID = 0, .pathID = target == pathIDs.end() ? 0 : target->second};

@@ -9,6 +9,7 @@
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -25,4 +26,6 @@ void RegisterIncludedClasses() {
     RegisterClass<RenderTexture>();
     RegisterClass<LightmapSettings>();
     RegisterClass<BuildSettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }
