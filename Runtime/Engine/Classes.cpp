@@ -2,6 +2,12 @@
 
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Graphics/Cubemap.h"
+#include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/RenderTexture.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 
@@ -12,6 +18,13 @@ void RegisterIncludedClasses() {
     RegisterClass<TagManager>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<TimeManager>();
+    RegisterClass<PlayerSettings>();
+    RegisterClass<InputManager>();
+    RegisterClass<Texture2D>();
+    RegisterClass<Cubemap>();
+    RegisterClass<RenderTexture>();
+    RegisterClass<LightmapSettings>();
     RegisterClass<BuildSettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
