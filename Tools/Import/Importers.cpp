@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+std::vector<Object*> ImportShader(const std::string& path);
+
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        // {"png", &ImportPicture},
+        {"shader", &ImportShader},
     };
     return importers;
 }
