@@ -1,5 +1,6 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 
@@ -8,6 +9,7 @@ void RegisterIncludedClasses() {
     RegisterClass<Nuvak::GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
 }
