@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -14,4 +16,7 @@ void RegisterIncludedClasses() {
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
     RegisterClass<TimeManager>();
+    RegisterClass<BuildSettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }
