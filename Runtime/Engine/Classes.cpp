@@ -3,9 +3,12 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
-#include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
+#include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Shaders/ScriptMapper.h"
+#include "Runtime/Settings/TimeManager.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -19,4 +22,7 @@ void RegisterIncludedClasses() {
     RegisterClass<BuildSettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<MonoBehaviour>();
+    RegisterClass<MonoManager>();
+    RegisterClass<DelayedCallManager>();
 }
