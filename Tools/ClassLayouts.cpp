@@ -1,6 +1,7 @@
 #include "Tools/ClassLayouts.h"
 
-#include "Runtime/BaseClasses/Object.h"
+#include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/Serialize/BinaryReadTransfer.h"
 
 #include <algorithm>
 
@@ -16,6 +17,12 @@ static std::vector<std::string> GetEngineKinds(int classID) {
          record = FindRegisteredClass(record->baseID))
         kinds.emplace_back(record->entry->name);
     return kinds;
+}
+
+ClassLayouts::ClassLayouts() {
+    // What a TagManager stores belongs to the whole process, so its defaults are those from before content is read.
+    TagManager::SetupBuiltinTagsAndLayers();
+    Find("TagManager");
 }
 
 const ClassLayout* ClassLayouts::Find(std::string_view name) {
@@ -46,7 +53,14 @@ std::vector<std::string> ListClassNames(std::string_view baseClass) {
     std::vector<std::string> names;
     for (const int classID : CollectDerivedClassIDs(ClassNameToID(baseClass), true))
         names.emplace_back(ClassIDToName(classID));
-    if (scriptClasses && baseClass == "Component")
+    if (scriptClasses && (baseClass == "Component" || baseClass == "MonoBehaviour"))
         std::ranges::copy(scriptClasses->GetClassNames(), std::back_inserter(names));
     return names;
+}
+
+void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes) {
+    MemoryCacher cache(tagManagerBytes);
+    BinaryReadTransfer transfer(cache, 0, tagManagerBytes.size());
+    const std::unique_ptr<Object> manager(Object::ProduceObject(TagManager::kClassID, 0));
+    manager->VirtualTransfer(transfer);
 }

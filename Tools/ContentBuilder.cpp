@@ -3,7 +3,6 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
-#include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/ContentTree.h"
@@ -42,27 +41,12 @@ struct NamedItem {
     const TextNode& body;
 };
 
-/// Fields that follow from where an object stands.
-constexpr std::string_view kStructureFields[] = {"m_GameObject", "m_Father", "m_Children"};
-
-/// While imported objects are written: their pointers to each other.
-class ImportedPointers final : public PointerConverter {
-public:
-    std::map<int, int> pathIDs; // by instance ID
-
-    int ToInstanceID(SerializedPointer) override { return 0; }
-    SerializedPointer FromInstanceID(int instanceID) override {
-        const auto target = pathIDs.find(instanceID);
-        return {.fileID = 0, .pathID = target == pathIDs.end() ? 0 : target->second};
-    }
-};
-
 class ContentBuilder {
 public:
     ContentBuilder(const ContentFiles& content, ContentErrors& errors) : m_Content(content), m_Errors(errors) {}
 
     std::vector<DataFile> Build() {
-        ReadTagsAndLayers();
+        ReadProjectTags();
         const std::vector<TextNode> levels = ListLevels();
         for (size_t i = 0; i < levels.size(); ++i) {
             OutputFile& file = AddFile(i == 0 ? "mainData" : "level" + std::to_string(i - 1));
@@ -104,19 +88,12 @@ private:
 
     // Managers
 
-    /// Fills the process's tables, so that texts can name tags and layers.
-    void ReadTagsAndLayers() {
-        TagManager::SetupBuiltinTagsAndLayers();
+    void ReadProjectTags() {
         const ClassLayout& layout = *m_Layouts.Find("TagManager");
         std::vector<const TextNode*> texts;
         if (const TextNode* text = m_Content.managers.Find(layout.name)) texts.push_back(text);
         ContentErrors ignored; // they are found again when the manager is written
-        const std::vector<std::byte> bytes =
-            BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), ignored);
-        MemoryCacher cache(bytes);
-        BinaryReadTransfer transfer(cache, 0, bytes.size());
-        const std::unique_ptr<Object> manager(Object::ProduceObject(layout.classID, 0));
-        manager->VirtualTransfer(transfer);
+        ReadTagsAndLayers(BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), ignored));
     }
 
     std::vector<TextNode> ListLevels() {
@@ -197,7 +174,8 @@ private:
             }
         for (const Object* object : imported) AddObject(asset.root, *m_Layouts.Find(object->GetClassName()), nullptr);
 
-        const std::vector<std::string> classes = ListClassNames("NamedObject");
+        std::vector<std::string> classes = ListClassNames("NamedObject");
+        std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
         CheckNames(source.text, classes, "There is no class of assets");
         for (const TextNode& text : source.text.children) {
             const auto object = std::ranges::find(asset.root.objects, text.key, &ContentObject::GetClassName);
@@ -206,14 +184,17 @@ private:
             else if (const ClassLayout* layout = m_Layouts.Find(text.key))
                 AddObject(asset.root, *layout, &text);
         }
+        // Assets are called like their files, unless a text says otherwise.
+        TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
+        name.Add("m_Name", TextNode::Scalar(asset.root.name));
+        for (ContentObject& object : asset.root.objects)
+            if (object.layout->IsA("NamedObject")) object.texts.insert(object.texts.begin(), &name);
         AssignPathIDs(asset.root, *asset.file);
 
-        ImportedPointers pointers;
-        for (size_t i = 0; i < imported.size(); ++i)
-            pointers.pathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
         for (size_t i = 0; i < imported.size(); ++i) {
+            m_ImportedPathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
             std::vector<std::byte>& bytes = m_ImportedBytes.emplace_back();
-            BinaryWriteTransfer transfer(bytes, &pointers);
+            BinaryWriteTransfer transfer(bytes);
             imported[i]->VirtualTransfer(transfer);
             asset.root.objects[i].bytes = bytes;
         }
@@ -375,7 +356,7 @@ private:
             if (&object == &node.objects[0] || object.layout->name == "GameObject")
                 CheckNames(text, {"layer", "tag", "active"}, "Of a game object can't be set");
             CheckStructureFields(text);
-            object.texts.push_back(&m_Changes.emplace_back(std::move(text)));
+            object.texts.push_back(&m_OwnTexts.emplace_back(std::move(text)));
         } catch (const WrongPath& wrong) {
             m_Errors.Add(change, wrong.what());
         }
@@ -410,7 +391,10 @@ private:
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file) {
-        if (!text.file) return {.fileID = 0, .pathID = ParseInt(text.scalar)}; // of the structure
+        if (!text.file) { // the structure has path IDs, imported objects have the instance IDs of each other
+            const int id = ParseInt(text.scalar);
+            return {.fileID = 0, .pathID = id < 0 ? m_ImportedPathIDs[id] : id};
+        }
         try {
             const ContentPath path = ParsePath(text.scalar);
             if (!path.LeadsToAsset())
@@ -498,8 +482,9 @@ private:
     size_t m_WrittenAssets = 0;
     std::map<std::string, PlacedAsset*> m_AssetsByPath;
     std::vector<std::string> m_OpenPrefabs;
-    std::deque<TextNode> m_Changes;
+    std::deque<TextNode> m_OwnTexts;
     std::deque<std::vector<std::byte>> m_ImportedBytes;
+    std::map<int, int> m_ImportedPathIDs; // by instance ID
 };
 
 } // namespace
