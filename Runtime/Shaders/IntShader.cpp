@@ -61,7 +61,8 @@ private:
     }
 
     void AddSubShader(const ParserSubShader& parsed) {
-        SubShader subShader = {.tags = parsed.tags};
+        SubShader subShader;
+        subShader.tags = parsed.tags;
         for (const auto& pass : parsed.passes)
             if (!std::visit([&](const auto& pass) { return AddPass(pass, subShader); }, pass)) return;
         m_Shader->subShaders.push_back(std::move(subShader));

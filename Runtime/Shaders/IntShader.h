@@ -21,7 +21,7 @@ struct SubShader {
         return std::span(passes).first(usablePassCount);
     }
 
-    std::vector<std::shared_ptr<const Pass>> passes;
+    std::vector<std::shared_ptr<const Pass>> passes = {};
     size_t usablePassCount = 0;
     ShaderTags tags;
 };

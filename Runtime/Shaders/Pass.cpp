@@ -148,7 +148,8 @@ void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
         TextureStage& stage = stages[i];
         stage.color = source.color;
         stage.alpha = source.alpha;
-        stage.constantColor = Resolve(source.constantColor, sheet);
+        stage.hasConstantColor = source.constantColor.has_value();
+        if (source.constantColor) stage.constantColor = Resolve(*source.constantColor, sheet);
         stage.texGen = environment.texGen;
         stage.matrix = matrix.IsSet() ? &sheet.LookUpMatrix(matrix) : environment.GetMatrix();
         if (const SampledTexture* const texture = environment.GetTexture()) {

@@ -165,7 +165,7 @@ TEST(ShaderParser, CombinesTextures) {
 
     const ParserPass pass = ParsePass("SetTexture [_A] SetTexture [_B] { constantColor (1,0,1,1) Matrix [_M] }");
     EXPECT_EQ(pass.stages.at(0).color, TextureStage().color);
-    EXPECT_EQ(ValueOf(pass.stages.at(1).constantColor.components[2]), 1);
+    EXPECT_EQ(ValueOf(pass.stages.at(1).constantColor->components[2]), 1);
     EXPECT_EQ(pass.stages.at(1).matrix, FastPropertyName("_M"));
 }
 

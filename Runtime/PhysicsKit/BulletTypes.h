@@ -1,0 +1,18 @@
+// Between our values and Bullet's. Only sources of this room include it.
+#pragma once
+
+#include "Runtime/PhysicsKit/PhysicsTypes.h"
+
+#include <LinearMath/btTransform.h>
+
+inline btVector3 ToBullet(const Vector3f& v) { return {v.x, v.y, v.z}; }
+inline btQuaternion ToBullet(const Quaternionf& q) { return {q.x, q.y, q.z, q.w}; }
+inline btTransform ToBullet(const PhysicsPose& pose) {
+    return btTransform(ToBullet(pose.rotation), ToBullet(pose.position));
+}
+
+inline Vector3f FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+inline Quaternionf FromBullet(const btQuaternion& q) { return {q.x(), q.y(), q.z(), q.w()}; }
+inline PhysicsPose FromBullet(const btTransform& transform) {
+    return {FromBullet(transform.getOrigin()), FromBullet(transform.getRotation())};
+}

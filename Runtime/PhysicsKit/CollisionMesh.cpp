@@ -1,0 +1,261 @@
+#include "Runtime/PhysicsKit/CollisionMesh.h"
+
+#include "Runtime/PhysicsKit/BulletTypes.h"
+#include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <BulletCollision/CollisionShapes/btConvexHullShape.h>
+#include <BulletCollision/CollisionShapes/btShapeHull.h>
+#include <LinearMath/btConvexHullComputer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+namespace {
+
+/// A hull with more corners than this is rounded off: each costs time in every step.
+constexpr int kMaxHullCorners = 42;
+
+/// Sines of angles below this count as flat.
+constexpr float kFlatSine = 1e-3f;
+
+bool AllFinite(std::span<const Vector3f> points) {
+    return std::ranges::all_of(points, [](const Vector3f& p) { return std::isfinite(p.x + p.y + p.z); });
+}
+
+bool Validate(std::span<const Vector3f> points, std::span<const uint32_t> triangles) {
+    if (triangles.size() < 3) {
+        ReportMessage("A collision mesh needs at least one triangle.");
+        return false;
+    }
+    if (std::ranges::any_of(triangles, [&](uint32_t index) { return index >= points.size(); })) {
+        ReportMessage("A triangle of a collision mesh uses a point that the mesh doesn't have.");
+        return false;
+    }
+    if (!AllFinite(points)) {
+        ReportMessage("A point of a collision mesh is infinite or not a number.");
+        return false;
+    }
+    return true;
+}
+
+/// The same index for points at the same place, in the order in which the places come. Meshes repeat points where the
+/// texture or the light has a seam; the surface has none there.
+std::vector<uint32_t> WeldPoints(std::span<const Vector3f> points, std::vector<btVector3>& welded) {
+    std::map<std::tuple<float, float, float>, uint32_t> places;
+    std::vector<uint32_t> indices;
+    indices.reserve(points.size());
+    for (const Vector3f& p : points) {
+        // Adding 0 makes the two zeros one.
+        const auto [place, isNew] =
+            places.try_emplace({p.x + 0.0f, p.y + 0.0f, p.z + 0.0f}, static_cast<uint32_t>(welded.size()));
+        if (isNew) welded.push_back(ToBullet(p));
+        indices.push_back(place->second);
+    }
+    return indices;
+}
+
+/// The points themselves when they span a volume, else the two sides of a thin slab around them. Empty for points on a
+/// line.
+std::vector<btVector3> GiveVolume(std::vector<btVector3> points) {
+    if (points.empty()) return {};
+    const auto farthestFrom = [&](auto distance) {
+        return *std::ranges::max_element(points, {}, [&](const btVector3& p) { return distance(p); });
+    };
+    const btVector3 a = points.front();
+    const btVector3 b = farthestFrom([&](const btVector3& p) { return (p - a).length2(); });
+    const float size = (b - a).length();
+    if (size < kMathEpsilon) return {};
+    const btVector3 along = (b - a) / size;
+    const btVector3 c = farthestFrom([&](const btVector3& p) { return (p - a).cross(along).length2(); });
+    const btVector3 across = (c - a).cross(along);
+    if (across.length() < kFlatSine * size) return {};
+    const btVector3 normal = across.normalized();
+    const btVector3 d = farthestFrom([&](const btVector3& p) { return std::abs((p - a).dot(normal)); });
+    if (std::abs((d - a).dot(normal)) > kFlatSine * size) return points;
+
+    const btVector3 halfThickness = normal * (size * 0.005f);
+    const size_t count = points.size();
+    points.reserve(count * 2);
+    for (size_t i = 0; i < count; ++i) {
+        points.push_back(points[i] + halfThickness);
+        points[i] -= halfThickness;
+    }
+    return points;
+}
+
+std::vector<btVector3> MakeHull(const std::vector<btVector3>& points) {
+    const std::vector<btVector3> solid = GiveVolume(points);
+    if (solid.empty()) return {};
+
+    btConvexHullComputer computer;
+    computer.compute(&solid[0].x(), sizeof(btVector3), static_cast<int>(solid.size()), 0, 0);
+    std::vector<btVector3> hull;
+    for (int i = 0; i < computer.vertices.size(); ++i) hull.push_back(computer.vertices[i]);
+    if (hull.size() <= kMaxHullCorners) return hull;
+
+    btConvexHullShape shape(&hull[0].x(), static_cast<int>(hull.size()));
+    shape.setMargin(0);
+    btShapeHull reduced(&shape);
+    reduced.buildHull(0);
+    return {reduced.getVertexPointer(), reduced.getVertexPointer() + reduced.numVertices()};
+}
+
+struct EdgeSide {
+    uint32_t low, high; ///< point indices
+    uint32_t triangle;
+    int edge;
+};
+
+/// Tells each edge what lies behind it. An edge stands out where the surface folds away from its front, and where it
+/// ends.
+void JoinEdges(CollisionMeshData& mesh) {
+    std::vector<EdgeSide> sides;
+    for (uint32_t t = 0; t < mesh.triangles.size(); ++t) {
+        MeshTriangle& triangle = mesh.triangles[t];
+        for (int e = 0; e < 3; ++e) {
+            const uint32_t a = triangle.cornerIndices[e], b = triangle.cornerIndices[(e + 1) % 3];
+            sides.push_back({std::min(a, b), std::max(a, b), t, e});
+            const btVector3 along = triangle.corners[(e + 1) % 3] - triangle.corners[e];
+            triangle.edges[e].inward = triangle.normal.cross(along).normalized();
+            triangle.edges[e].neighborInward.setZero();
+        }
+    }
+    std::ranges::sort(sides, {}, [](const EdgeSide& s) { return std::tuple(s.low, s.high, s.triangle); });
+
+    for (size_t first = 0, end; first < sides.size(); first = end) {
+        end = first + 1;
+        while (end < sides.size() && sides[end].low == sides[first].low && sides[end].high == sides[first].high) ++end;
+
+        MeshTriangle& triangle = mesh.triangles[sides[first].triangle];
+        MeshEdge& edge = triangle.edges[sides[first].edge];
+        if (end - first != 2) {
+            // The border of the surface, or several sheets that meet.
+            for (size_t i = first; i < end; ++i)
+                mesh.triangles[sides[i].triangle].edges[sides[i].edge].standsOut = true;
+            continue;
+        }
+        MeshEdge& other = mesh.triangles[sides[first + 1].triangle].edges[sides[first + 1].edge];
+        edge.neighborInward = other.inward;
+        other.neighborInward = edge.inward;
+        edge.standsOut = other.inward.dot(triangle.normal) < -kFlatSine;
+    }
+}
+
+/// Lists the neighbours of each point, and marks the corners that can be touched: those where an edge stands out.
+void JoinCorners(CollisionMeshData& mesh) {
+    std::vector<std::pair<uint32_t, uint32_t>> pairs;
+    std::vector<bool> standsOut(mesh.points.size()), isMarked(mesh.points.size());
+    for (const MeshTriangle& triangle : mesh.triangles)
+        for (int e = 0; e < 3; ++e) {
+            const uint32_t a = triangle.cornerIndices[e], b = triangle.cornerIndices[(e + 1) % 3];
+            pairs.emplace_back(a, b);
+            pairs.emplace_back(b, a);
+            if (triangle.edges[e].standsOut) standsOut[a] = standsOut[b] = true;
+        }
+    std::ranges::sort(pairs);
+    pairs.erase(std::ranges::unique(pairs).begin(), pairs.end());
+
+    mesh.neighborStarts.assign(mesh.points.size() + 1, 0);
+    for (const auto& [point, neighbor] : pairs) {
+        ++mesh.neighborStarts[point + 1];
+        mesh.neighbors.push_back(mesh.points[neighbor]);
+    }
+    for (size_t i = 1; i < mesh.neighborStarts.size(); ++i) mesh.neighborStarts[i] += mesh.neighborStarts[i - 1];
+
+    for (MeshTriangle& triangle : mesh.triangles)
+        for (int i = 0; i < 3; ++i) {
+            const uint32_t corner = triangle.cornerIndices[i];
+            triangle.cornerStandsOut[i] = standsOut[corner] && !isMarked[corner];
+            isMarked[corner] = true;
+        }
+}
+
+void BuildTree(CollisionMeshData& mesh) {
+    mesh.boundsMin = mesh.boundsMax = mesh.triangles.front().corners[0];
+    for (const MeshTriangle& triangle : mesh.triangles) {
+        for (const btVector3& corner : triangle.corners) {
+            mesh.boundsMin.setMin(corner);
+            mesh.boundsMax.setMax(corner);
+        }
+        const auto& [a, b, c] = triangle.cornerIndices;
+        mesh.indices.push_back({static_cast<int>(a), static_cast<int>(b), static_cast<int>(c)});
+    }
+
+    btIndexedMesh part;
+    part.m_numTriangles = static_cast<int>(mesh.indices.size());
+    part.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(mesh.indices.data());
+    part.m_triangleIndexStride = sizeof(mesh.indices[0]);
+    part.m_numVertices = static_cast<int>(mesh.points.size());
+    part.m_vertexBase = reinterpret_cast<const unsigned char*>(mesh.points.data());
+    part.m_vertexStride = sizeof(btVector3);
+    mesh.meshInterface.addIndexedMesh(part, PHY_INTEGER);
+    mesh.meshInterface.setPremadeAabb(mesh.boundsMin, mesh.boundsMax);
+    mesh.tree.build(&mesh.meshInterface, true, mesh.boundsMin, mesh.boundsMax);
+}
+
+} // namespace
+
+const std::vector<btVector3>& CollisionMeshData::GetHull() const {
+    std::call_once(m_HullMade, [this] { m_Hull = MakeHull(points); });
+    return m_Hull;
+}
+
+std::shared_ptr<const CollisionMesh> CollisionMesh::CookTriangles(std::span<const Vector3f> points,
+                                                                  std::span<const uint32_t> triangles, bool mirrored) {
+    if (!Validate(points, triangles)) return nullptr;
+
+    auto mesh = std::make_unique<CollisionMeshData>();
+    mesh->isMirrored = mirrored;
+    const std::vector<uint32_t> welded = WeldPoints(points, mesh->points);
+    for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
+        MeshTriangle triangle;
+        triangle.sourceIndex = static_cast<uint32_t>(i / 3);
+        triangle.cornerIndices = {welded[triangles[i]], welded[triangles[i + 1]], welded[triangles[i + 2]]};
+        if (mirrored) std::swap(triangle.cornerIndices[1], triangle.cornerIndices[2]);
+        for (int corner = 0; corner < 3; ++corner)
+            triangle.corners[corner] = mesh->points[triangle.cornerIndices[corner]];
+
+        const auto& [a, b, c] = triangle.corners;
+        const btVector3 area = (b - a).cross(c - a);
+        const float longest = std::max({(b - a).length2(), (c - a).length2(), (c - b).length2()});
+        if (!(area.length() > kMathEpsilon * longest)) continue;
+        triangle.normal = area.normalized();
+        mesh->triangles.push_back(triangle);
+    }
+    if (mesh->triangles.empty()) {
+        ReportMessage("A collision mesh has no triangle with an area.");
+        return nullptr;
+    }
+    JoinEdges(*mesh);
+    JoinCorners(*mesh);
+    BuildTree(*mesh);
+    return std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh)));
+}
+
+std::shared_ptr<const CollisionMesh> CollisionMesh::CookConvex(std::span<const Vector3f> points,
+                                                               std::span<const uint32_t> triangles) {
+    if (!Validate(points, triangles)) return nullptr;
+
+    auto mesh = std::make_unique<CollisionMeshData>();
+    mesh->isConvex = true;
+    std::vector<bool> isUsed(points.size());
+    for (const uint32_t index : triangles)
+        if (!isUsed[index]) {
+            isUsed[index] = true;
+            mesh->points.push_back(ToBullet(points[index]));
+        }
+    if (mesh->GetHull().empty()) {
+        ReportMessage("The points of a convex collision mesh lie on a line.");
+        return nullptr;
+    }
+    return std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh)));
+}
+
+CollisionMesh::CollisionMesh(std::unique_ptr<CollisionMeshData> data) : m_Data(std::move(data)) {}
+
+CollisionMesh::~CollisionMesh() = default;
+
+bool CollisionMesh::IsConvex() const { return m_Data->isConvex; }

@@ -1,0 +1,44 @@
+// Finds the contacts between the objects of a scene: says which pairs can touch, gives each contact the friction and
+// bounce of the two shapes that meet there, and takes meshes as whole surfaces.
+//
+// Each contact point carries the two shapes: `ShapeOf` reads them back.
+#pragma once
+
+#include "Runtime/PhysicsKit/MeshContacts.h"
+#include "Runtime/PhysicsKit/SceneRecords.h"
+
+#include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btCollisionCreateFunc.h>
+#include <BulletCollision/CollisionDispatch/btCollisionDispatcher.h>
+#include <BulletCollision/CollisionDispatch/btManifoldResult.h>
+
+#include <array>
+
+/// The layers of an object's shapes, and all layers that one of them collides with, for telling apart most pairs at
+/// once. Kept in the two spare numbers of Bullet's object.
+void SetLayers(btCollisionObject& object, uint32_t layers, uint32_t collidingLayers);
+
+class ContactDispatcher : public btCollisionDispatcher {
+public:
+    explicit ContactDispatcher(btCollisionConfiguration* configuration);
+
+    static ShapeId ShapeOf(const btManifoldPoint& point, int side);
+
+    /// Bit j of row i says whether the layers i and j collide.
+    std::array<uint32_t, 32> collidingLayers;
+
+private:
+    /// Takes the place of Bullet's own mix of the two objects' surfaces.
+    class Result;
+    class MeshAlgorithm;
+    struct MeshAlgorithmMaker : btCollisionAlgorithmCreateFunc {
+        btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                       const btCollisionObjectWrapper* object0,
+                                                       const btCollisionObjectWrapper* object1) override;
+    };
+
+    static void FindContacts(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info);
+
+    MeshAlgorithmMaker m_MeshSecond, m_MeshFirst;
+    MeshContactFinder m_MeshContacts;
+};

@@ -1,0 +1,379 @@
+#include "Runtime/PhysicsKit/MeshContacts.h"
+
+#include "Runtime/PhysicsKit/CollisionMeshData.h"
+
+#include <BulletCollision/CollisionShapes/btBoxShape.h>
+#include <BulletCollision/CollisionShapes/btCapsuleShape.h>
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btSphereShape.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Directions and places that differ by less than this part are the same.
+constexpr float kTolerance = 1e-3f;
+
+constexpr size_t kMaxContacts = 4;
+
+template <class Function> class ForEachTriangle : public btNodeOverlapCallback {
+public:
+    explicit ForEachTriangle(Function function) : m_Function(std::move(function)) {}
+    void processNode(int, int triangle) override { m_Function(static_cast<uint32_t>(triangle)); }
+
+private:
+    Function m_Function;
+};
+
+btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point) {
+    const btVector3 along = end - start;
+    const float length2 = along.length2();
+    return length2 > 0 ? start + along * std::clamp((point - start).dot(along) / length2, 0.0f, 1.0f) : start;
+}
+
+/// Where on the first line, from 0 to 1, the second one comes nearest.
+float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3& b0, const btVector3& b1) {
+    const btVector3 a = a1 - a0, b = b1 - b0, between = a0 - b0;
+    const float aa = a.length2(), bb = b.length2(), ab = a.dot(b), ca = a.dot(between), cb = b.dot(between);
+    if (bb <= 0) return std::clamp(-ca / aa, 0.0f, 1.0f);
+    const float area = aa * bb - ab * ab;
+    const float s = area > 0 ? std::clamp((ab * cb - ca * bb) / area, 0.0f, 1.0f) : 0;
+    const float t = std::clamp((ab * s + cb) / bb, 0.0f, 1.0f);
+    return std::clamp((t * ab - ca) / aa, 0.0f, 1.0f);
+}
+
+/// Cuts off what lies behind a plane.
+void Clip(const std::vector<btVector3>& polygon, const btVector3& inward, const btVector3& onPlane,
+          std::vector<btVector3>& result) {
+    result.clear();
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const btVector3 &p = polygon[i], &next = polygon[(i + 1) % polygon.size()];
+        const float depth = inward.dot(p - onPlane), nextDepth = inward.dot(next - onPlane);
+        if (depth >= 0) result.push_back(p);
+        if ((depth < 0) != (nextDepth < 0)) result.push_back(p + (next - p) * (depth / (depth - nextDepth)));
+    }
+}
+
+/// Whether the surface around a corner of the triangle falls away on all sides from the plane through the corner that
+/// faces along `direction`.
+bool FallsAway(const CollisionMeshData& mesh, const MeshTriangle& triangle, int corner, const btVector3& direction) {
+    const btVector3& point = triangle.corners[corner];
+    const uint32_t index = triangle.cornerIndices[corner];
+    return std::all_of(mesh.neighbors.begin() + mesh.neighborStarts[index],
+                       mesh.neighbors.begin() + mesh.neighborStarts[index + 1], [&](const btVector3& neighbor) {
+                           const btVector3 along = neighbor - point;
+                           return direction.dot(along) <= kTolerance * along.length();
+                       });
+}
+
+} // namespace
+
+std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& mesh, const btConvexShape& shape,
+                                                     const btTransform& pose, const btVector3& motion,
+                                                     std::span<const btVector3> lastNormals, float range) {
+    m_Contacts.clear();
+    m_Mesh = &mesh;
+    m_Motion = motion;
+    m_LastNormals = lastNormals;
+    m_Range = range;
+
+    btVector3 min, max;
+    shape.getAabb(pose, min, max);
+    const float size = (max - min).length() / 2;
+    btVector3 reach(range, range, range);
+    // A shape that is being pushed out may have its middle far behind the surface.
+    if (!lastNormals.empty()) reach += (max - min) / 2;
+    min -= reach;
+    max += reach;
+    btVector3 minBefore = min - m_Motion, maxBefore = max - m_Motion;
+    min.setMin(minBefore);
+    max.setMax(maxBefore);
+
+    const int type = shape.getShapeType();
+    if (type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE) {
+        Round round{{pose.getOrigin(), pose.getOrigin()}, 0};
+        if (type == SPHERE_SHAPE_PROXYTYPE) {
+            round.radius = static_cast<const btSphereShape&>(shape).getRadius();
+        } else {
+            const auto& capsule = static_cast<const btCapsuleShape&>(shape);
+            const btVector3 toEnd = pose.getBasis().getColumn(capsule.getUpAxis()) * capsule.getHalfHeight();
+            round = {{pose.getOrigin() - toEnd, pose.getOrigin() + toEnd}, capsule.getRadius()};
+        }
+        ForEachTriangle touch([&](uint32_t index) {
+            const MeshTriangle& triangle = mesh.triangles[index];
+            TouchFace(triangle, round);
+            TouchEdges(triangle, round);
+            TouchCorners(triangle, round);
+        });
+        mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
+        DropHiddenEdges();
+    } else {
+        TakeSolid(shape, pose);
+        ForEachTriangle touch([&](uint32_t index) { TouchSolid(mesh.triangles[index]); });
+        mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
+    }
+    KeepBest(size);
+    return m_Contacts;
+}
+
+bool MeshContactFinder::IsInFront(const MeshTriangle& triangle, const btVector3& point) const {
+    const float height = triangle.normal.dot(point - triangle.corners[0]);
+    if (height >= 0) return true;
+    for (const btVector3& normal : m_LastNormals)
+        if (const float agreement = normal.dot(triangle.normal); std::abs(agreement) > 0.3f) return agreement > 0;
+    return height - triangle.normal.dot(m_Motion) >= 0;
+}
+
+void MeshContactFinder::Add(const btVector3& point, const btVector3& normal, float distance,
+                            const MeshTriangle& triangle, bool isOnFace) {
+    if (distance < m_Range) m_Contacts.push_back({point, normal, distance, triangle.sourceIndex, isOnFace});
+}
+
+void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& round) {
+    const float heights[2] = {triangle.normal.dot(round.ends[0] - triangle.corners[0]),
+                              triangle.normal.dot(round.ends[1] - triangle.corners[0])};
+    if (std::min(heights[0], heights[1]) > round.radius + m_Range) return;
+
+    // The part of the round's middle line that stands above or below the face.
+    float from = 0, to = 1;
+    for (int i = 0; i < 3; ++i) {
+        const float tolerance = kTolerance * round.radius;
+        const float start = triangle.edges[i].inward.dot(round.ends[0] - triangle.corners[i]) + tolerance;
+        const float end = triangle.edges[i].inward.dot(round.ends[1] - triangle.corners[i]) + tolerance;
+        if (start < 0 && end < 0) return;
+        if (start < 0) from = std::max(from, start / (start - end));
+        if (end < 0) to = std::min(to, start / (start - end));
+    }
+    if (from > to) return;
+
+    const int count = from < to && round.ends[0] != round.ends[1] ? 2 : 1;
+    for (int i = 0; i < count; ++i) {
+        const float t = i == 0 ? from : to;
+        const btVector3 middle = round.ends[0].lerp(round.ends[1], t);
+        const float height = heights[0] + (heights[1] - heights[0]) * t;
+        const bool isInFront = IsInFront(triangle, middle);
+        Add(middle - triangle.normal * height, isInFront ? triangle.normal : -triangle.normal,
+            (isInFront ? height : -height) - round.radius, triangle, true);
+    }
+}
+
+void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& round) {
+    const btVector3 line = round.ends[1] - round.ends[0];
+    for (int i = 0; i < 3; ++i) {
+        const MeshEdge& edge = triangle.edges[i];
+        if (!edge.standsOut || !edge.isFirst) continue;
+        const btVector3 &start = triangle.corners[i], &end = triangle.corners[(i + 1) % 3];
+        const btVector3 along = end - start;
+        const float length2 = along.length2();
+
+        // A round that lies along the edge touches it from one place to another, else in one place.
+        float places[2];
+        int count = 1;
+        if (line.length2() > 0 && along.cross(line).length2() < 0.01f * length2 * line.length2()) {
+            places[0] = std::clamp((round.ends[0] - start).dot(along) / length2, 0.0f, 1.0f);
+            places[1] = std::clamp((round.ends[1] - start).dot(along) / length2, 0.0f, 1.0f);
+            if (places[0] == places[1]) continue;
+            count = 2;
+        } else {
+            places[0] = ClosestApproach(start, end, round.ends[0], round.ends[1]);
+            if (places[0] <= 0 || places[0] >= 1) continue;
+        }
+        for (int k = 0; k < count; ++k) {
+            const btVector3 point = start + along * places[k];
+            const btVector3 out = ClosestOnLine(round.ends[0], round.ends[1], point) - point;
+            const float distance = out.length();
+            if (distance > round.radius + m_Range || distance < kTolerance * round.radius) continue;
+            const btVector3 direction = out / distance;
+            if (direction.dot(edge.inward) > kTolerance || direction.dot(edge.neighborInward) > kTolerance) continue;
+            Add(point, direction, distance - round.radius, triangle, false);
+        }
+    }
+}
+
+void MeshContactFinder::TouchCorners(const MeshTriangle& triangle, const Round& round) {
+    for (int i = 0; i < 3; ++i) {
+        if (!triangle.cornerStandsOut[i]) continue;
+        const btVector3& point = triangle.corners[i];
+        const btVector3 out = ClosestOnLine(round.ends[0], round.ends[1], point) - point;
+        const float distance = out.length();
+        if (distance > round.radius + m_Range || distance < kTolerance * round.radius) continue;
+        if (FallsAway(*m_Mesh, triangle, i, out / distance))
+            Add(point, out / distance, distance - round.radius, triangle, false);
+    }
+}
+
+/// Where triangles end in the middle of a neighbour's side, an edge looks free but lies in a face. The round then
+/// touches that face, and no farther away.
+void MeshContactFinder::DropHiddenEdges() {
+    std::erase_if(m_Contacts, [&](const MeshContact& edge) {
+        return !edge.isOnFace && std::ranges::any_of(m_Contacts, [&](const MeshContact& face) {
+            return face.isOnFace && face.distance <= edge.distance + kTolerance &&
+                   std::abs(face.normal.dot(edge.point - face.point)) < kTolerance;
+        });
+    });
+}
+
+void MeshContactFinder::TakeSolid(const btConvexShape& shape, const btTransform& pose) {
+    Solid& solid = m_Solid;
+    solid.corners.clear();
+    solid.indices.clear();
+    solid.faces.clear();
+    solid.edges.clear();
+
+    if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
+        const btVector3 half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
+        for (int i = 0; i < 8; ++i)
+            solid.corners.push_back(pose * btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
+                                                     i & 4 ? half.z() : -half.z()));
+        for (int axis = 0; axis < 3; ++axis) {
+            const btVector3 direction = pose.getBasis().getColumn(axis);
+            solid.edges.push_back(direction);
+            const uint32_t u = 1u << (axis + 1) % 3, v = 1u << (axis + 2) % 3;
+            for (const uint32_t side : {0u, 1u << axis}) {
+                const uint32_t start = static_cast<uint32_t>(solid.indices.size());
+                solid.indices.insert(solid.indices.end(), {side, side | u, side | u | v, side | v});
+                const btVector3 normal = side ? direction : -direction;
+                solid.faces.push_back({normal, normal.dot(solid.corners[side]), start, start + 4});
+            }
+        }
+        return;
+    }
+
+    const btConvexPolyhedron& hull = *static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
+    for (int i = 0; i < hull.m_vertices.size(); ++i) solid.corners.push_back(pose * hull.m_vertices[i]);
+    for (int i = 0; i < hull.m_uniqueEdges.size(); ++i) solid.edges.push_back(pose.getBasis() * hull.m_uniqueEdges[i]);
+    for (int i = 0; i < hull.m_faces.size(); ++i) {
+        const btFace& face = hull.m_faces[i];
+        const uint32_t start = static_cast<uint32_t>(solid.indices.size());
+        for (int k = 0; k < face.m_indices.size(); ++k)
+            solid.indices.push_back(static_cast<uint32_t>(face.m_indices[k]));
+        const btVector3 normal = pose.getBasis() * btVector3(face.m_plane[0], face.m_plane[1], face.m_plane[2]);
+        solid.faces.push_back({normal, normal.dot(solid.corners[solid.indices[start]]), start,
+                               static_cast<uint32_t>(solid.indices.size())});
+    }
+}
+
+void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
+    const Solid& solid = m_Solid;
+    btVector3 middle(0, 0, 0);
+    for (const btVector3& corner : solid.corners) middle += corner;
+    middle /= static_cast<float>(solid.corners.size());
+    const btVector3 normal = IsInFront(triangle, middle) ? triangle.normal : -triangle.normal;
+
+    const auto lowest = [](const auto& points, const btVector3& direction) {
+        float result = direction.dot(points[0]);
+        for (const btVector3& point : points) result = std::min(result, direction.dot(point));
+        return result;
+    };
+
+    // How far the two are apart along each direction that can separate them. The greatest of these distances says how
+    // they touch. The face wins where others are about as good: it is the one that doesn't change from step to step.
+    const float faceDistance = lowest(solid.corners, normal) - normal.dot(triangle.corners[0]);
+    if (faceDistance > m_Range) return;
+    float best = faceDistance + 0.1f * m_Range;
+
+    const auto isOutward = [&](const btVector3& direction) {
+        int farthest = 0;
+        for (int i = 1; i < 3; ++i)
+            if (direction.dot(triangle.corners[i] - triangle.corners[farthest]) > 0) farthest = i;
+        return FallsAway(*m_Mesh, triangle, farthest, direction);
+    };
+
+    const Face* solidFace = nullptr;
+    for (const Face& face : solid.faces) {
+        const float distance = lowest(triangle.corners, face.normal) - face.offset;
+        if (distance > m_Range) return;
+        if (distance > best && isOutward(-face.normal)) {
+            best = distance;
+            solidFace = &face;
+        }
+    }
+
+    int edge = -1;
+    btVector3 edgeDirection, edgeNormal;
+    best += 0.1f * m_Range;
+    for (int i = 0; i < 3; ++i) {
+        if (!triangle.edges[i].standsOut) continue;
+        const btVector3 along = triangle.corners[(i + 1) % 3] - triangle.corners[i];
+        for (const btVector3& direction : solid.edges) {
+            btVector3 out = along.cross(direction);
+            const float length = out.length();
+            if (length < 0.05f * along.length()) continue;
+            out *= (out.dot(middle - triangle.corners[i]) < 0 ? -1 : 1) / length;
+            const float distance = lowest(solid.corners, out) + lowest(triangle.corners, -out);
+            if (distance > m_Range) return;
+            if (distance > best && isOutward(out)) {
+                best = distance;
+                edge = i;
+                edgeDirection = direction;
+                edgeNormal = out;
+            }
+        }
+    }
+
+    if (edge >= 0) {
+        // The solid's edge that is nearest along the normal runs through its lowest corner.
+        const btVector3 &start = triangle.corners[edge], &end = triangle.corners[(edge + 1) % 3];
+        const btVector3 corner =
+            *std::ranges::min_element(solid.corners, {}, [&](const btVector3& point) { return edgeNormal.dot(point); });
+        const btVector3 reach = edgeDirection * (2 * (middle - corner).length());
+        const float place = ClosestApproach(start, end, corner - reach, corner + reach);
+        Add(start.lerp(end, place), edgeNormal, best, triangle, false);
+        return;
+    }
+
+    m_Polygon.clear();
+    if (solidFace) {
+        m_Polygon.assign(triangle.corners.begin(), triangle.corners.end());
+        btVector3 faceMiddle(0, 0, 0);
+        for (uint32_t i = solidFace->start; i < solidFace->end; ++i) faceMiddle += solid.corners[solid.indices[i]];
+        faceMiddle /= static_cast<float>(solidFace->end - solidFace->start);
+        for (uint32_t i = solidFace->start; i < solidFace->end; ++i) {
+            const btVector3& corner = solid.corners[solid.indices[i]];
+            const btVector3& next = solid.corners[solid.indices[i + 1 < solidFace->end ? i + 1 : solidFace->start]];
+            btVector3 inward = solidFace->normal.cross(next - corner);
+            if (inward.dot(faceMiddle - corner) < 0) inward = -inward;
+            Clip(m_Polygon, inward, corner, m_Clipped);
+            m_Polygon.swap(m_Clipped);
+        }
+        for (const btVector3& point : m_Polygon)
+            Add(point, -solidFace->normal, solidFace->normal.dot(point) - solidFace->offset, triangle, false);
+        return;
+    }
+
+    const Face& facing =
+        *std::ranges::min_element(solid.faces, {}, [&](const Face& face) { return face.normal.dot(normal); });
+    for (uint32_t i = facing.start; i < facing.end; ++i) m_Polygon.push_back(solid.corners[solid.indices[i]]);
+    for (int i = 0; i < 3; ++i) {
+        Clip(m_Polygon, triangle.edges[i].inward, triangle.corners[i], m_Clipped);
+        m_Polygon.swap(m_Clipped);
+    }
+    for (const btVector3& point : m_Polygon) {
+        const float height = normal.dot(point - triangle.corners[0]);
+        Add(point - normal * height, normal, height, triangle, true);
+    }
+}
+
+/// The deepest contact, and then each time the one that is least like those already kept.
+void MeshContactFinder::KeepBest(float size) {
+    if (m_Contacts.empty()) return;
+    std::iter_swap(m_Contacts.begin(), std::ranges::min_element(m_Contacts, {}, &MeshContact::distance));
+
+    const auto newness = [&](const MeshContact& contact, size_t kept) {
+        float result = std::numeric_limits<float>::max();
+        for (size_t i = 0; i < kept; ++i)
+            result = std::min(result, (contact.point - m_Contacts[i].point).length2() +
+                                          (contact.normal - m_Contacts[i].normal).length2() * size * size);
+        return result;
+    };
+    size_t kept = 1;
+    for (; kept < std::min(m_Contacts.size(), kMaxContacts); ++kept) {
+        const auto newest = std::max_element(
+            m_Contacts.begin() + kept, m_Contacts.end(),
+            [&](const MeshContact& a, const MeshContact& b) { return newness(a, kept) < newness(b, kept); });
+        if (newness(*newest, kept) <= kTolerance * kTolerance * size * size) break;
+        std::iter_swap(m_Contacts.begin() + kept, newest);
+    }
+    m_Contacts.resize(kept);
+}

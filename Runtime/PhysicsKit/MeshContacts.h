@@ -1,0 +1,79 @@
+// Where a convex shape touches a triangle mesh.
+//
+// Bullet's own way tests each triangle alone. A ball on flat ground then also touches the edges between the triangles
+// around it, and a wheel hops on them. Here the surface is taken as one thing: it can be touched
+//   - on a face, straight above or below it,
+//   - on an edge or a corner that stands out, but only in directions in which no face next to it is nearer.
+// What is left of an inner edge of flat or hollow ground is nothing.
+//
+// A shape that came from a face's front and sank in deeper than its middle still is pushed out to the front.
+//
+// All is in the space of the mesh.
+#pragma once
+
+#include <LinearMath/btTransform.h>
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class btConvexShape;
+struct CollisionMeshData;
+struct MeshTriangle;
+
+struct MeshContact {
+    btVector3 point;    ///< on the mesh
+    btVector3 normal;   ///< from the mesh towards the shape
+    float distance = 0; ///< negative for an overlap
+    uint32_t triangle = 0;
+    bool isOnFace = false;
+};
+
+class MeshContactFinder {
+public:
+    /// At most four contacts that are nearer than `range`, the ones that hold the shape best. `motion` is how far the
+    /// shape moved in the last step, `lastNormals` are those of the contacts that it had before. The answer lasts until
+    /// the next call.
+    std::span<const MeshContact> Find(const CollisionMeshData& mesh, const btConvexShape& shape,
+                                      const btTransform& pose, const btVector3& motion,
+                                      std::span<const btVector3> lastNormals, float range);
+
+private:
+    /// A ball, or a ball drawn along a line.
+    struct Round {
+        btVector3 ends[2];
+        float radius;
+    };
+    struct Face {
+        btVector3 normal;
+        float offset;
+        uint32_t start, end; ///< in `indices`
+    };
+    /// A box or a hull, its corners brought into the space of the mesh.
+    struct Solid {
+        std::vector<btVector3> corners;
+        std::vector<uint32_t> indices;
+        std::vector<Face> faces;
+        std::vector<btVector3> edges; ///< directions
+    };
+
+    void TouchFace(const MeshTriangle& triangle, const Round& round);
+    void TouchEdges(const MeshTriangle& triangle, const Round& round);
+    void TouchCorners(const MeshTriangle& triangle, const Round& round);
+    void TouchSolid(const MeshTriangle& triangle);
+    void TakeSolid(const btConvexShape& shape, const btTransform& pose);
+
+    bool IsInFront(const MeshTriangle& triangle, const btVector3& point) const;
+    void Add(const btVector3& point, const btVector3& normal, float distance, const MeshTriangle& triangle,
+             bool isOnFace);
+    void DropHiddenEdges();
+    void KeepBest(float size);
+
+    const CollisionMeshData* m_Mesh = nullptr;
+    btVector3 m_Motion;
+    std::span<const btVector3> m_LastNormals;
+    float m_Range = 0;
+    Solid m_Solid;
+    std::vector<btVector3> m_Polygon, m_Clipped;
+    std::vector<MeshContact> m_Contacts;
+};

@@ -1,0 +1,278 @@
+#include "Runtime/PhysicsKit/PhysicsWorld.h"
+
+#include "Runtime/PhysicsKit/BulletTypes.h"
+
+#include <algorithm>
+
+namespace {
+
+enum CollisionGroup {
+    kStatic = 1,
+    kKinematic = 2,
+    kDynamic = 4,
+    kStaticTrigger = 8,
+    kBodyTrigger = 16,
+};
+
+/// Pairs of which nobody moves or answers are never made.
+int GroupsToMeet(int group) {
+    switch (group) {
+    case kStatic: return kDynamic | kBodyTrigger;
+    case kKinematic: return kDynamic | kStaticTrigger | kBodyTrigger;
+    case kDynamic: return kStatic | kKinematic | kDynamic | kStaticTrigger | kBodyTrigger;
+    case kStaticTrigger: return kKinematic | kDynamic;
+    default: return kStatic | kKinematic | kDynamic;
+    }
+}
+
+bool IsTrigger(const btCollisionObject& object) { return object.getInternalType() != btCollisionObject::CO_RIGID_BODY; }
+
+ActorRecord& ActorOf(const btCollisionObject& object) { return *static_cast<ActorRecord*>(object.getUserPointer()); }
+
+btVector3 LimitLength(const btVector3& v, float length) {
+    const float length2 = v.length2();
+    return length2 > length * length ? v * (length / std::sqrt(length2)) : v;
+}
+
+} // namespace
+
+PhysicsWorld::PhysicsWorld() : btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
+    setForceUpdateAllAabbs(false);
+}
+
+void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
+    btContactSolverInfo& info = getSolverInfo();
+    info.m_timeStep = seconds;
+    info.m_numIterations = settings.solverIterations;
+    info.m_restitutionVelocityThreshold = settings.bounceThreshold;
+    getDispatchInfo().m_timeStep = seconds;
+
+    ApplyForces(settings, seconds);
+    MoveTriggers();
+    performDiscreteCollisionDetection();
+    calculateSimulationIslands();
+    FindTouches(settings, seconds);
+    solveConstraints(info);
+    LimitSpins();
+    integrateTransforms(seconds);
+    updateActivationState(seconds);
+}
+
+void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
+    const btVector3 gravity = ToBullet(settings.gravity);
+    for (ActorRecord* actor : m_Bodies) {
+        btRigidBody& body = *actor->body;
+        if (actor->settings.isKinematic) {
+            if (actor->kinematicTarget) {
+                body.setCenterOfMassTransform(ToBullet(*actor->kinematicTarget * actor->massFrame));
+                actor->kinematicTarget.reset();
+            }
+            if (body.isActive()) body.saveKinematicState(seconds);
+            continue;
+        }
+        body.setSleepingThresholds(settings.sleepVelocity, settings.sleepAngularVelocity);
+        if (!body.isActive()) continue;
+
+        btVector3 acceleration = ToBullet(actor->force) * body.getInvMass();
+        if (actor->settings.useGravity) acceleration += gravity;
+        const btVector3 spinAcceleration = body.getInvInertiaTensorWorld() * ToBullet(actor->torque);
+        actor->force = actor->torque = Vector3f::kZero;
+
+        const btVector3 velocity =
+            (body.getLinearVelocity() + acceleration * seconds) * std::max(0.0f, 1 - actor->settings.drag * seconds);
+        const btVector3 spin = (body.getAngularVelocity() + spinAcceleration * seconds) *
+                               std::max(0.0f, 1 - actor->settings.angularDrag * seconds);
+        body.setLinearVelocity(velocity * body.getLinearFactor());
+        body.setAngularVelocity(LimitLength(spin * body.getAngularFactor(), actor->settings.maxAngularVelocity));
+        // Where the body is headed belongs to its bounds.
+        body.predictIntegratedTransform(seconds, body.getInterpolationWorldTransform());
+    }
+}
+
+void PhysicsWorld::MoveTriggers() {
+    for (ShapeRecord* shape : m_BodyTriggers) {
+        const ActorRecord& actor = *shape->actor;
+        btCollisionObject& trigger = *shape->trigger;
+        trigger.forceActivationState(actor.body->getActivationState());
+        if (!trigger.isActive()) continue;
+        trigger.setWorldTransform(actor.body->getWorldTransform() *
+                                  ToBullet(Inverse(actor.massFrame) * shape->settings.localPose));
+    }
+}
+
+void PhysicsWorld::LimitSpins() {
+    for (ActorRecord* actor : m_Bodies)
+        if (actor->body->isActive() && !actor->settings.isKinematic)
+            actor->body->setAngularVelocity(
+                LimitLength(actor->body->getAngularVelocity(), actor->settings.maxAngularVelocity));
+}
+
+// Before the solver runs, so that the velocities are those of the impact.
+void PhysicsWorld::FindTouches(const PhysicsSettings& settings, float seconds) {
+    m_Contacts.StartStep();
+    m_Triggers.StartStep();
+    m_FoundPoints.clear();
+
+    const float greatestDepth = settings.maxPushSpeed * seconds / getSolverInfo().m_erp2;
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+        btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+        if (manifold.getNumContacts() == 0) continue;
+        if (IsTrigger(*manifold.getBody0()) || IsTrigger(*manifold.getBody1())) {
+            SeeTrigger(manifold);
+            continue;
+        }
+        for (int k = 0; k < manifold.getNumContacts(); ++k) {
+            btManifoldPoint& point = manifold.getContactPoint(k);
+            point.m_distance1 = std::max(point.m_distance1, -greatestDepth);
+        }
+        SeeContact(manifold, settings.touchDistance, seconds);
+    }
+    ReportContacts();
+    ReportTriggers();
+}
+
+void PhysicsWorld::SeeContact(const btPersistentManifold& manifold, float touchDistance, float seconds) {
+    const ActorRecord *first = &ActorOf(*manifold.getBody0()), *second = &ActorOf(*manifold.getBody1());
+    const ContactReporting reporting = std::max(first->reporting, second->reporting);
+    if (reporting == ContactReporting::None) return;
+
+    // A pair may have several manifolds, not all with the same one first.
+    const bool isSwapped = second->id.index < first->id.index;
+    if (isSwapped) std::swap(first, second);
+
+    auto* touch = m_Contacts.See(first->id, second->id);
+    if (!touch) {
+        // A touch begins when the solver starts to hold the two apart: also a little before they meet.
+        bool arrives = false;
+        for (int i = 0; i < manifold.getNumContacts() && !arrives; ++i) {
+            const btManifoldPoint& point = manifold.getContactPoint(i);
+            float distance = point.m_distance1;
+            if (distance > touchDistance) {
+                const btRigidBody &body0 = *btRigidBody::upcast(manifold.getBody0()),
+                                  &body1 = *btRigidBody::upcast(manifold.getBody1());
+                const btVector3 where = point.m_positionWorldOnB;
+                const btVector3 velocity = body0.getVelocityInLocalPoint(where - body0.getCenterOfMassPosition()) -
+                                           body1.getVelocityInLocalPoint(where - body1.getCenterOfMassPosition());
+                distance += velocity.dot(point.m_normalWorldOnB) * seconds;
+            }
+            arrives = distance <= touchDistance;
+        }
+        if (!arrives) return;
+        touch = &m_Contacts.Begin(first->id, second->id);
+        const btManifoldPoint& point = manifold.getContactPoint(0);
+        touch->data.shapes[0] = ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0);
+        touch->data.shapes[1] = ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1);
+    }
+    const bool isAwake = first->body->isActive() || second->body->isActive();
+    if (!touch->isNew && (reporting != ContactReporting::BeginEndAndStay || !isAwake)) return;
+
+    touch->data.relativeVelocity = FromBullet(first->body->getLinearVelocity() - second->body->getLinearVelocity());
+    const auto index = static_cast<uint32_t>(touch - m_Contacts.GetTouches().data());
+    for (int i = 0; i < manifold.getNumContacts(); ++i) {
+        const btManifoldPoint& point = manifold.getContactPoint(i);
+        const btVector3 normal = isSwapped ? -point.m_normalWorldOnB : point.m_normalWorldOnB;
+        m_FoundPoints.push_back({index,
+                                 {{ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0),
+                                   ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1)},
+                                  FromBullet(point.m_positionWorldOnB),
+                                  FromBullet(normal)}});
+        ++touch->data.pointCount;
+    }
+}
+
+void PhysicsWorld::ReportContacts() {
+    contactReports.clear();
+    uint32_t total = 0;
+    for (auto& touch : m_Contacts.GetTouches()) {
+        const uint32_t count = std::exchange(touch.data.pointCount, 0);
+        if (count == 0) continue;
+        touch.data.nextPoint = total;
+        contactReports.push_back({touch.isNew ? kContactBegin : kContactStay,
+                                  {touch.first, touch.second},
+                                  {touch.data.shapes[0], touch.data.shapes[1]},
+                                  touch.data.relativeVelocity,
+                                  total,
+                                  count});
+        total += count;
+    }
+    // The points of a pair may come from several manifolds; here they get together.
+    contactPoints.resize(total);
+    for (const FoundPoint& found : m_FoundPoints)
+        contactPoints[m_Contacts.GetTouches()[found.touch].data.nextPoint++] = found.point;
+
+    m_Contacts.EndStep([this](const auto& touch) {
+        contactReports.push_back(
+            {kContactEnd, {touch.first, touch.second}, {touch.data.shapes[0], touch.data.shapes[1]}, {}, 0, 0});
+    });
+}
+
+void PhysicsWorld::SeeTrigger(const btPersistentManifold& manifold) {
+    const int triggerSide = IsTrigger(*manifold.getBody0()) ? 0 : 1;
+    const bool isAwake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
+    for (int i = 0; i < manifold.getNumContacts(); ++i) {
+        const btManifoldPoint& point = manifold.getContactPoint(i);
+        if (point.m_distance1 > 0) continue;
+        const ShapeId trigger = ContactDispatcher::ShapeOf(point, triggerSide);
+        const ShapeId other = ContactDispatcher::ShapeOf(point, 1 - triggerSide);
+        auto* touch = m_Triggers.See(trigger, other);
+        if (!touch) touch = &m_Triggers.Begin(trigger, other);
+        touch->data.isAwake = isAwake;
+    }
+}
+
+void PhysicsWorld::ReportTriggers() {
+    triggerReports.clear();
+    m_Triggers.EndStep([this](const auto& touch) {
+        triggerReports.push_back({TriggerEvent::Leave, touch.first, touch.second});
+    });
+    for (const auto& touch : m_Triggers.GetTouches())
+        if (touch.isNew || touch.data.isAwake)
+            triggerReports.push_back(
+                {touch.isNew ? TriggerEvent::Enter : TriggerEvent::Stay, touch.first, touch.second});
+}
+
+void PhysicsWorld::AddActor(ActorRecord& actor) {
+    const int group = actor.isStatic ? kStatic : actor.settings.isKinematic ? kKinematic : kDynamic;
+    addRigidBody(actor.body.get(), group, GroupsToMeet(group));
+    if (!actor.isStatic) m_Bodies.push_back(&actor);
+}
+
+void PhysicsWorld::RemoveActor(ActorRecord& actor) {
+    WakeAround(*actor.body);
+    std::erase(m_Bodies, &actor);
+    removeRigidBody(actor.body.get());
+}
+
+void PhysicsWorld::AddTrigger(ShapeRecord& shape) {
+    const int group = shape.actor->isStatic ? kStaticTrigger : kBodyTrigger;
+    addCollisionObject(shape.trigger.get(), group, GroupsToMeet(group));
+    if (!shape.actor->isStatic) m_BodyTriggers.push_back(&shape);
+}
+
+void PhysicsWorld::RemoveTrigger(ShapeRecord& shape) {
+    std::erase(m_BodyTriggers, &shape);
+    removeCollisionObject(shape.trigger.get());
+}
+
+void PhysicsWorld::ForgetContacts(btCollisionObject& object) {
+    if (object.getBroadphaseHandle())
+        broadphase.getOverlappingPairCache()->cleanProxyFromPairs(object.getBroadphaseHandle(), &dispatcher);
+}
+
+void PhysicsWorld::UpdateBounds(btCollisionObject& object) {
+    if (!object.getBroadphaseHandle()) return;
+    WakeAround(object);
+    updateSingleAabb(&object);
+    WakeAround(object);
+}
+
+void PhysicsWorld::WakeAround(const btCollisionObject& object) {
+    struct Waker : btBroadphaseAabbCallback {
+        bool process(const btBroadphaseProxy* proxy) override {
+            static_cast<btCollisionObject*>(proxy->m_clientObject)->activate();
+            return true;
+        }
+    } waker;
+    const btBroadphaseProxy& bounds = *object.getBroadphaseHandle();
+    broadphase.aabbTest(bounds.m_aabbMin, bounds.m_aabbMax, waker);
+}

@@ -1,0 +1,74 @@
+// The simulation behind a scene: Bullet's world with a step of our own, and the reports of what the step found.
+#pragma once
+
+#include "Runtime/PhysicsKit/ContactDispatcher.h"
+#include "Runtime/PhysicsKit/JointSolver.h"
+#include "Runtime/PhysicsKit/PhysicsScene.h"
+#include "Runtime/PhysicsKit/SceneRecords.h"
+#include "Runtime/PhysicsKit/TouchTable.h"
+
+#include <BulletCollision/BroadphaseCollision/btDbvtBroadphase.h>
+#include <BulletCollision/CollisionDispatch/btDefaultCollisionConfiguration.h>
+#include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
+
+/// Stands before the world that is made of them.
+struct PhysicsWorldParts {
+    btDefaultCollisionConfiguration configuration;
+    ContactDispatcher dispatcher{&configuration};
+    btDbvtBroadphase broadphase;
+    JointSolver solver;
+};
+
+class PhysicsWorld : private PhysicsWorldParts, public btDiscreteDynamicsWorld {
+public:
+    PhysicsWorld();
+
+    void Step(const PhysicsSettings& settings, float seconds);
+
+    ContactDispatcher& GetContactDispatcher() { return dispatcher; }
+
+    void AddActor(ActorRecord& actor);
+    void RemoveActor(ActorRecord& actor);
+    void AddTrigger(ShapeRecord& shape);
+    void RemoveTrigger(ShapeRecord& shape);
+
+    /// After an object was moved or changed its shape from outside. Wakes what lies around it.
+    void UpdateBounds(btCollisionObject& object);
+    void WakeAround(const btCollisionObject& object);
+    /// Contacts of a shape that the object had until now.
+    void ForgetContacts(btCollisionObject& object);
+
+    std::vector<ContactReport> contactReports;
+    std::vector<ContactPoint> contactPoints;
+    std::vector<TriggerReport> triggerReports;
+
+private:
+    struct ContactTouch {
+        ShapeId shapes[2]; ///< that met first
+        Vector3f relativeVelocity;
+        uint32_t pointCount = 0;
+        uint32_t nextPoint = 0;
+    };
+    struct TriggerTouch {
+        bool isAwake = true;
+    };
+    struct FoundPoint {
+        uint32_t touch;
+        ContactPoint point;
+    };
+
+    void ApplyForces(const PhysicsSettings& settings, float seconds);
+    void MoveTriggers();
+    void FindTouches(const PhysicsSettings& settings, float seconds);
+    void SeeContact(const btPersistentManifold& manifold, float touchDistance, float seconds);
+    void SeeTrigger(const btPersistentManifold& manifold);
+    void ReportContacts();
+    void ReportTriggers();
+    void LimitSpins();
+
+    std::vector<ActorRecord*> m_Bodies;
+    std::vector<ShapeRecord*> m_BodyTriggers;
+    TouchTable<ActorId, ContactTouch> m_Contacts;
+    TouchTable<ShapeId, TriggerTouch> m_Triggers;
+    std::vector<FoundPoint> m_FoundPoints;
+};

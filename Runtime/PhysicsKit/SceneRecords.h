@@ -1,0 +1,118 @@
+// What a scene keeps for each thing that it names by an ID. Only sources of this room include it.
+#pragma once
+
+#include "Runtime/PhysicsKit/PhysicsTypes.h"
+
+#include <BulletCollision/CollisionDispatch/btCollisionObject.h>
+#include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
+#include <BulletCollision/CollisionShapes/btCompoundShape.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+#include <deque>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+class JointConstraint;
+
+/// Holds records that never move, and finds them by their IDs. An ID whose record was removed finds nothing, also when
+/// the place is in use again.
+template <class Record> class RecordTable {
+public:
+    using Id = PhysicsId<Record>;
+
+    std::pair<Id, Record&> Add() {
+        if (m_Free.empty()) {
+            m_Free.push_back(static_cast<uint32_t>(m_Slots.size()));
+            m_Slots.emplace_back();
+        }
+        const uint32_t index = m_Free.back();
+        m_Free.pop_back();
+        Slot& slot = m_Slots[index];
+        slot.record.emplace();
+        ++m_Count;
+        return {Id{index, slot.generation}, *slot.record};
+    }
+    void Remove(Id id) {
+        Slot& slot = m_Slots[id.index];
+        slot.record.reset();
+        ++slot.generation;
+        m_Free.push_back(id.index);
+        --m_Count;
+    }
+    Record* Find(Id id) {
+        if (id.index >= m_Slots.size()) return nullptr;
+        Slot& slot = m_Slots[id.index];
+        return slot.generation == id.generation && slot.record ? &*slot.record : nullptr;
+    }
+    size_t GetCount() const { return m_Count; }
+
+    /// The function may remove records.
+    template <class Function> void ForEach(Function function) {
+        for (Slot& slot : m_Slots)
+            if (slot.record) function(*slot.record);
+    }
+
+private:
+    struct Slot {
+        uint32_t generation = 1;
+        std::optional<Record> record;
+    };
+    std::deque<Slot> m_Slots;
+    std::vector<uint32_t> m_Free;
+    size_t m_Count = 0;
+};
+
+struct MaterialRecord {
+    SurfaceMaterial material;
+};
+
+/// The triangles of a mesh that several shapes may share.
+class TriangleMeshShape : public btBvhTriangleMeshShape {
+public:
+    explicit TriangleMeshShape(std::shared_ptr<const CollisionMesh> mesh);
+
+    const std::shared_ptr<const CollisionMesh> mesh;
+};
+
+struct ShapeRecord {
+    ShapeId id;
+    ActorRecord* actor = nullptr;
+    ShapeSettings settings;
+    const SurfaceMaterial* material = nullptr;
+    std::unique_ptr<btCollisionShape> shape; ///< points back here
+    std::unique_ptr<btCollisionObject> trigger;
+};
+
+struct ActorRecord {
+    ActorId id;
+    void* userData = nullptr;
+    bool isStatic = false;
+    bool isActive = true;
+    ContactReporting reporting = ContactReporting::None;
+    BodySettings settings;
+    std::vector<ShapeRecord*> shapes;
+    std::vector<JointRecord*> joints;
+
+    /// Bullet's body has its origin in the centre of mass, and its axes along those of the inertia. This is where that
+    /// frame stands in the actor's space.
+    PhysicsPose massFrame;
+    Vector3f inertia = Vector3f::kOne;
+
+    std::unique_ptr<btRigidBody> body; ///< points back here
+    std::unique_ptr<btCompoundShape> compound;
+
+    // Waiting for the next step.
+    Vector3f force, torque;
+    std::optional<PhysicsPose> kinematicTarget;
+};
+
+struct JointRecord {
+    JointId id;
+    void* userData = nullptr;
+    ActorRecord* actors[2] = {};
+    JointSettings settings;
+    std::unique_ptr<JointConstraint> constraint; ///< none while the joint holds nothing
+    bool isBroken = false;
+};
