@@ -3,23 +3,22 @@
 #include "Runtime/Serialize/FieldKinds.h"
 #include "Runtime/Serialize/PointerConverter.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 
-/// Appends the bytes of fields to a buffer.
+/// Appends the bytes of fields to a buffer. Pointers are stored as instance IDs.
 class BinaryWriteTransfer {
 public:
     static constexpr bool kIsReading = false;
 
-    explicit BinaryWriteTransfer(std::vector<std::byte>& bytes, PointerConverter* pointers = nullptr)
-        : m_Bytes(bytes), m_Pointers(pointers) {}
+    explicit BinaryWriteTransfer(std::vector<std::byte>& bytes) : m_Bytes(bytes) {}
 
     template <class T> void Transfer(T& value, const char* /*name*/, uint32_t /*flags*/ = kNoTransferFlags) {
         if constexpr (kStoredAsInMemory<T> || std::same_as<T, bool> || std::is_enum_v<T>)
             Write(value);
         else if constexpr (PointerField<T>)
-            Write(m_Pointers ? m_Pointers->FromInstanceID(value.GetInstanceID())
-                             : SerializedPointer{.fileID = value.GetInstanceID()});
+            Write(SerializedPointer{.fileID = value.GetInstanceID()});
         else if constexpr (std::same_as<T, std::string>)
             WriteArray(value);
         else if constexpr (ArrayField<T>)
@@ -49,7 +48,11 @@ private:
         WriteBytes(std::as_bytes(std::span(&value, 1)));
     }
 
-    void WriteBytes(std::span<const std::byte> bytes) { m_Bytes.insert(m_Bytes.end(), bytes.begin(), bytes.end()); }
+    void WriteBytes(std::span<const std::byte> bytes) {
+        const size_t position = m_Bytes.size();
+        m_Bytes.resize(position + bytes.size());
+        std::ranges::copy(bytes, m_Bytes.begin() + static_cast<ptrdiff_t>(position));
+    }
 
     template <class T> void WriteArray(T& array) {
         using Element = typename T::value_type;
@@ -62,5 +65,4 @@ private:
     }
 
     std::vector<std::byte>& m_Bytes;
-    PointerConverter* m_Pointers;
 };

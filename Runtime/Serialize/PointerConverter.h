@@ -6,11 +6,10 @@ struct SerializedPointer {
     int pathID = 0;
 };
 
-/// Turns pointers between their form in memory, an instance ID, and their form in the file that is being read or
-/// written. Without one, transfers store the instance ID itself.
+/// Turns pointers of the file that is being read into instance IDs. Without one, what is stored is the instance ID
+/// itself.
 class PointerConverter {
 public:
     virtual ~PointerConverter() = default;
     virtual int ToInstanceID(SerializedPointer pointer) = 0;
-    virtual SerializedPointer FromInstanceID(int instanceID) = 0;
 };
