@@ -168,7 +168,7 @@ private:
         asset.root.name = GetFileNamePart(asset.path);
         std::vector<Object*> imported;
         if (!source.importedFile.empty()) try {
-                imported = FindImporter(GetExtension(source.importedFile))->import(source.importedFile);
+                imported = ImportFile(source.importedFile);
             } catch (const std::runtime_error& error) {
                 m_Errors.Add(source.importedFile, 0, error.what());
             }

@@ -48,7 +48,11 @@ public:
     }
 
     const std::string& GetName() const { return m_Name; }
-    const std::vector<std::string>& GetExternalPaths() const { return m_ExternalPaths; }
+    const std::string& GetExternalPath(int fileID) const {
+        const auto index = static_cast<size_t>(fileID) - 1;
+        if (index >= m_ExternalPaths.size()) throw std::runtime_error("'" + m_Name + "' points into an unnamed file.");
+        return m_ExternalPaths[index];
+    }
     const ContentNode& GetManagers() const { return m_Managers; }
     const std::deque<ContentAsset>& GetAssets() const { return m_Assets; }
 
@@ -257,8 +261,7 @@ private:
     TextNode DescribeFields(const StoredFile& file, const ContentAsset* asset, const ContentNode& node,
                             const ContentObject& object) {
         const PointerPrinter printPointer = [&](SerializedPointer pointer, std::string_view kind) {
-            const StoredFile& targetFile =
-                pointer.fileID == 0 ? file : Open(file.GetExternalPaths().at(static_cast<size_t>(pointer.fileID) - 1));
+            const StoredFile& targetFile = pointer.fileID == 0 ? file : Open(file.GetExternalPath(pointer.fileID));
             const StoredFile::Place& target = targetFile.FindObject(pointer.pathID);
             return target.asset == asset ? PrintPath(node, *target.node, target.GetObject(), kind)
                                          : PrintPath(*target.asset, *target.node, target.GetObject(), kind);

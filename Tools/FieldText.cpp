@@ -115,8 +115,13 @@ template <class T> bool ParseNumber(const std::string& text, T& value) {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+/// An angle of a rotation between -180 and 180 degrees, so that every rotation has one way to be written.
+float WrapDegrees(float degrees) { return std::remainder(degrees, 360.f) + 0.f; } // no -0
+
 Quaternionf RotationFromDegrees(const Vector3f& degrees) {
-    return EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)});
+    Vector3f radians;
+    for (int axis = 0; axis < 3; ++axis) radians[axis] = DegreesToRadians(WrapDegrees(degrees[axis]));
+    return EulerToQuaternion(radians);
 }
 
 // Text to bytes
@@ -377,7 +382,7 @@ private:
         for (const float precision : {1.f, 10.f, 100.f, 1000.f}) {
             Vector3f degrees;
             for (int axis = 0; axis < 3; ++axis)
-                degrees[axis] = std::round(RadiansToDegrees(radians[axis]) * precision) / precision + 0.f; // no -0
+                degrees[axis] = WrapDegrees(std::round(RadiansToDegrees(radians[axis]) * precision) / precision);
             const Quaternionf same = RotationFromDegrees(degrees);
             if (std::memcmp(&same, &rotation, sizeof(same)) != 0) continue;
             TextNode text = TextNode::List();

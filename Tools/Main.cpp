@@ -21,8 +21,8 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
 
     bool isWritten = MakeDirectoryTree(dataFolder);
     for (const DataFile& file : files)
-        isWritten = isWritten &&
-                    WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), JoinPath(dataFolder, file.name));
+        isWritten =
+            isWritten && WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), JoinPath(dataFolder, file.name));
     if (!isWritten) std::fprintf(stderr, "%s: This folder can't be written.\n", dataFolder.c_str());
     return isWritten ? 0 : 1;
 }
