@@ -57,10 +57,12 @@ struct Benchmark {
 // One function of each file below this folder, in the order of the rooms.
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
+void BenchmarkLevelReading();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
+    {"Level reading", BenchmarkLevelReading},
 };
 
 int main(int argumentCount, char** arguments) {

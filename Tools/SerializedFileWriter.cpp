@@ -66,16 +66,16 @@ std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> obj
     AppendText(metadata, remark);
 
     const size_t dataOffset = AlignUp(sizeof(SerializedFileHeader) + metadata.size(), 16);
-    std::vector<std::byte> file;
-    file.reserve(dataOffset + dataSize);
-    Append(file, SerializedFileHeader{.metadataSize = ToBigEndian(metadata.size()),
+    const SerializedFileHeader header{.metadataSize = ToBigEndian(metadata.size()),
                                       .fileSize = ToBigEndian(dataOffset + dataSize),
                                       .version = ToBigEndian(kSerializedFileVersion),
                                       .dataOffset = ToBigEndian(dataOffset),
                                       .isBigEndian = 0,
-                                      .reserved = {}});
-    file.insert(file.end(), metadata.begin(), metadata.end());
-    file.resize(dataOffset);
+                                      .reserved = {}};
+    std::vector<std::byte> file(dataOffset);
+    file.reserve(dataOffset + dataSize);
+    std::memcpy(file.data(), &header, sizeof(header));
+    std::ranges::copy(metadata, file.begin() + sizeof(header));
     for (const SerializedObject* object : sorted) {
         file.resize(dataOffset + AlignUp(file.size() - dataOffset, kObjectAlignment));
         file.insert(file.end(), object->bytes.begin(), object->bytes.end());

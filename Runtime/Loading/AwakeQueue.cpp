@@ -3,10 +3,13 @@
 #include "Runtime/BaseClasses/GameObject.h"
 
 static size_t GetAwakeGroup(int classID) {
-    if (classID == GetClassTableEntry("Rigidbody").id) return 1;
-    if (classID == GetClassTableEntry("MonoBehaviour").id) return 4;
-    if (classID == GetClassTableEntry("TerrainData").id) return 3;
-    return classID == Nuvak::GameObject::kClassID || IsDerivedFromClassID(classID, Nuvak::Component::kClassID) ? 2 : 0;
+    switch (classID) {
+    case GetClassTableEntry("Rigidbody").id: return 1;
+    case Nuvak::GameObject::kClassID: return 2;
+    case GetClassTableEntry("TerrainData").id: return 3;
+    case GetClassTableEntry("MonoBehaviour").id: return 4;
+    default: return IsDerivedFromClassID(classID, Nuvak::Component::kClassID) ? 2 : 0;
+    }
 }
 
 void AwakeQueue::Add(const Object& object) {

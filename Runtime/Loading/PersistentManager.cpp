@@ -1,5 +1,6 @@
 #include "Runtime/Loading/PersistentManager.h"
 
+#include "Platform/Clock.h"
 #include "Runtime/Loading/AwakeQueue.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
@@ -7,7 +8,6 @@
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
-#include <chrono>
 
 static PersistentManager* persistentManager = nullptr;
 
@@ -137,7 +137,7 @@ PersistentManager::StoredObject PersistentManager::FindStoredObject(int instance
 
 bool PersistentManager::CanLoadObject(int instanceID) {
     std::scoped_lock lock(m_Mutex);
-    if (FindPendingObject(instanceID)) return true;
+    if (FindPendingObject(instanceID) != m_Pending.end()) return true;
     const StoredObject stored = FindStoredObject(instanceID);
     return stored.entry && CanProduceClass(stored.entry->classID);
 }
@@ -162,10 +162,11 @@ Object* PersistentManager::ReadObject(int instanceID) {
     Object* object = nullptr;
     {
         std::scoped_lock lock(m_Mutex);
-        object = TakePendingObject(instanceID);
-        if (object)
+        if (const auto pending = FindPendingObject(instanceID); pending != m_Pending.end()) {
+            object = pending->object;
+            m_Pending.erase(pending);
             Object::InsertIntoIDMap({&object, 1});
-        else {
+        } else {
             const StoredObject stored = FindStoredObject(instanceID);
             if (!stored.entry) return nullptr;
             mode = kAwakeLoaded;
@@ -206,7 +207,8 @@ Object* PersistentManager::ReadPendingObject(int instanceID, const StoredObject&
     Object* object = Object::ProduceObject(stored.entry->classID, instanceID);
     if (!object) return nullptr;
     // Among the others before it is filled, for the same reason as above.
-    const auto next = std::ranges::upper_bound(m_Pending, instanceID, {}, &PendingObject::instanceID);
+    auto next = m_Pending.end(); // almost always: IDs are read in ascending order
+    while (next != m_Pending.begin() && std::prev(next)->instanceID > instanceID) --next;
     m_Pending.insert(next, {instanceID, object});
     Fill(*object, stored);
     object->AwakeOnLoadingThread();
@@ -215,7 +217,7 @@ Object* PersistentManager::ReadPendingObject(int instanceID, const StoredObject&
 
 Object* PersistentManager::ReadObjectForLoadingThread(int instanceID) {
     std::scoped_lock lock(m_Mutex);
-    if (Object* object = FindPendingObject(instanceID)) return object;
+    if (const auto pending = FindPendingObject(instanceID); pending != m_Pending.end()) return pending->object;
     if (Object* object = Object::LookUpInstanceIDLocked(instanceID)) return object;
     const StoredObject stored = FindStoredObject(instanceID);
     return stored.entry ? ReadPendingObject(instanceID, stored) : nullptr;
@@ -255,7 +257,7 @@ bool PersistentManager::ReadFileAsNewObjects(const std::string& path, const std:
     for (const SerializedFile::Entry& entry : entries) {
         if (!entry.isDestroyed && CanProduceClass(entry.classID) && isWanted(entry.classID)) {
             stored.entry = &entry;
-            if (!FindPendingObject(instanceID)) ReadPendingObject(instanceID, stored);
+            if (FindPendingObject(instanceID) == m_Pending.end()) ReadPendingObject(instanceID, stored);
             instanceIDs.push_back(instanceID);
             m_Mutex.LetOthersIn();
         }
@@ -267,42 +269,27 @@ bool PersistentManager::ReadFileAsNewObjects(const std::string& path, const std:
 
 // Integration
 
-Object* PersistentManager::FindPendingObject(int instanceID) const {
-    const auto entry = std::ranges::lower_bound(m_Pending, instanceID, {}, &PendingObject::instanceID);
-    return entry != m_Pending.end() && entry->instanceID == instanceID ? entry->object : nullptr;
-}
-
-Object* PersistentManager::TakePendingObject(int instanceID) {
-    const auto entry = std::ranges::lower_bound(m_Pending, instanceID, {}, &PendingObject::instanceID);
-    if (entry == m_Pending.end() || entry->instanceID != instanceID) return nullptr;
-    Object* object = std::exchange(entry->object, nullptr);
-    while (!m_Pending.empty() && !m_Pending.front().object) m_Pending.pop_front();
-    return object;
+std::deque<PersistentManager::PendingObject>::iterator PersistentManager::FindPendingObject(int instanceID) {
+    if (m_Pending.empty() || instanceID > m_Pending.back().instanceID) return m_Pending.end();
+    const auto found = std::ranges::lower_bound(m_Pending, instanceID, {}, &PendingObject::instanceID);
+    return found != m_Pending.end() && found->instanceID == instanceID ? found : m_Pending.end();
 }
 
 bool PersistentManager::IntegratePendingObjects(double seconds) {
-    using Clock = std::chrono::steady_clock;
-    const auto end = Clock::now() + std::chrono::duration<double>(seconds);
-    while (true) {
-        int instanceID;
-        {
-            std::scoped_lock lock(m_Mutex);
-            if (m_Pending.empty()) return true;
-            instanceID = m_Pending.front().instanceID;
-        }
-        ReadObject(instanceID);
-        if (Clock::now() >= end) break;
+    const double end = MonotonicSeconds() + seconds;
+    for (int instanceID = 0;; ReadObject(instanceID)) {
+        std::scoped_lock lock(m_Mutex);
+        if (m_Pending.empty()) return true;
+        if (instanceID != 0 && MonotonicSeconds() >= end) return false;
+        instanceID = m_Pending.front().instanceID;
     }
-    std::scoped_lock lock(m_Mutex);
-    return m_Pending.empty();
 }
 
 void PersistentManager::IntegrateAllPendingObjects() {
     std::vector<Object*> objects;
     {
         std::scoped_lock lock(m_Mutex);
-        for (const PendingObject& pending : m_Pending)
-            if (pending.object) objects.push_back(pending.object);
+        for (const PendingObject& pending : m_Pending) objects.push_back(pending.object);
         m_Pending.clear();
         Object::InsertIntoIDMap(objects);
     }

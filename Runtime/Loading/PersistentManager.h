@@ -32,7 +32,6 @@ public:
 
     /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
     void SetPathRemap(const std::string& from, const std::string& to);
-    bool IsFileOpen(const std::string& path);
     void CloseFile(const std::string& path);
     void UnloadUnusedFiles();
 
@@ -88,7 +87,7 @@ private:
     };
     struct PendingObject {
         int instanceID;
-        Object* object; ///< null once it is integrated
+        Object* object;
     };
     class FilePointers;
 
@@ -98,15 +97,14 @@ private:
 
     void Fill(Object& object, const StoredObject& stored);
     Object* ReadPendingObject(int instanceID, const StoredObject& stored);
-    Object* FindPendingObject(int instanceID) const;
-    Object* TakePendingObject(int instanceID);
+    std::deque<PendingObject>::iterator FindPendingObject(int instanceID);
 
     FairMutex m_Mutex;
     std::vector<FileSlot> m_Slots;
     std::map<std::string, int> m_SlotsByPath;       // by path in lower case
     std::map<std::string, std::string> m_PathRemap; // by path in lower case
     Remapper m_Remapper;
-    std::deque<PendingObject> m_Pending; // by ascending instance ID; the first one is never taken
+    std::deque<PendingObject> m_Pending; // by ascending instance ID
     // The file that is being read as new objects: the one at place i of its table has the ID firstNewID + 2i.
     std::shared_ptr<OpenFile> m_NewObjectsFile;
     int m_FirstNewID = 0;
