@@ -58,11 +58,13 @@ struct Benchmark {
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkLevelReading();
+void BenchmarkImageFiles();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
     {"Level reading", BenchmarkLevelReading},
+    {"Image files", BenchmarkImageFiles},
 };
 
 int main(int argumentCount, char** arguments) {
