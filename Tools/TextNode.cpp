@@ -185,7 +185,7 @@ bool IsPlain(const std::string& text) {
     constexpr std::string_view kNulls[] = {"~", "null", "Null", "NULL"};
     if (text.empty() || std::ranges::find(kNulls, text) != std::end(kNulls) || text.ends_with(' ') ||
         text.ends_with(':') || std::ranges::any_of(text, IsControl) || text.find(": ") != text.npos ||
-        text.find(" #") != text.npos || text.find_first_of(",[]{}") != text.npos)
+        text.find(" #") != text.npos || text.find_first_of(",[]{}?") != text.npos)
         return false;
     const bool startsNegativeNumber = text.size() > 1 && text[0] == '-' && (text[1] == '.' || std::isdigit(text[1]));
     return startsNegativeNumber || kSpecialStarts.find(text[0]) == kSpecialStarts.npos;
