@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/ContentTree.h"
@@ -39,6 +40,7 @@ struct PlacedAsset : ContentAsset {
 struct NamedItem {
     std::string name;
     const TextNode& body;
+    const TextNode& place;
 };
 
 class ContentBuilder {
@@ -47,6 +49,7 @@ public:
 
     std::vector<DataFile> Build() {
         ReadProjectTags();
+        if (!m_Errors.IsEmpty()) return {}; // without the names, right texts would seem wrong
         const std::vector<TextNode> levels = ListLevels();
         for (size_t i = 0; i < levels.size(); ++i) {
             OutputFile& file = AddFile(i == 0 ? "mainData" : "level" + std::to_string(i - 1));
@@ -92,8 +95,9 @@ private:
         const ClassLayout& layout = *m_Layouts.Find("TagManager");
         std::vector<const TextNode*> texts;
         if (const TextNode* text = m_Content.managers.Find(layout.name)) texts.push_back(text);
-        ContentErrors ignored; // they are found again when the manager is written
-        ReadTagsAndLayers(BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), ignored));
+        const std::vector<std::byte> bytes =
+            BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), m_Errors);
+        if (m_Errors.IsEmpty()) ReadTagsAndLayers(bytes);
     }
 
     std::vector<TextNode> ListLevels() {
@@ -174,16 +178,8 @@ private:
             }
         for (const Object* object : imported) AddObject(asset.root, *m_Layouts.Find(object->GetClassName()), nullptr);
 
-        std::vector<std::string> classes = ListClassNames("NamedObject");
-        std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
-        CheckNames(source.text, classes, "There is no class of assets");
-        for (const TextNode& text : source.text.children) {
-            const auto object = std::ranges::find(asset.root.objects, text.key, &ContentObject::GetClassName);
-            if (object != asset.root.objects.end())
-                object->texts.push_back(&text);
-            else if (const ClassLayout* layout = m_Layouts.Find(text.key))
-                AddObject(asset.root, *layout, &text);
-        }
+        std::map<std::string, size_t> counts; // the second text of a class is for its second object
+        for (const NamedItem& item : ReadNamedItems(source.text)) AddAssetText(asset.root, item, counts[item.name]++);
         // Assets are called like their files, unless a text says otherwise.
         TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
         name.Add("m_Name", TextNode::Scalar(asset.root.name));
@@ -193,12 +189,25 @@ private:
 
         for (size_t i = 0; i < imported.size(); ++i) {
             m_ImportedPathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
-            std::vector<std::byte>& bytes = m_ImportedBytes.emplace_back();
-            BinaryWriteTransfer transfer(bytes);
-            imported[i]->VirtualTransfer(transfer);
-            asset.root.objects[i].bytes = bytes;
+            asset.root.objects[i].bytes = m_ImportedBytes.emplace_back(WriteObjectToBuffer(*imported[i]));
         }
         for (Object* object : imported) Object::DeleteObject(object);
+    }
+
+    void AddAssetText(ContentNode& node, const NamedItem& item, size_t countBefore) {
+        for (ContentObject& object : node.objects)
+            if (object.GetClassName() == item.name && countBefore-- == 0) {
+                object.texts.push_back(&item.body);
+                return;
+            }
+        const ClassLayout* layout = m_Layouts.Find(item.name);
+        if (layout && (layout->IsA("NamedObject") || layout->IsA("MonoBehaviour"))) {
+            AddObject(node, *layout, &item.body);
+            return;
+        }
+        std::vector<std::string> classes = ListClassNames("NamedObject");
+        std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
+        m_Errors.Add(item.place, "There is no class of assets '" + item.name + "'." + SuggestName(item.name, classes));
     }
 
     /// The asset at the start of a path, and how many steps lead to it.
@@ -216,18 +225,29 @@ private:
                             SuggestName(assetPath, ListAssets(path.steps[0].name + "/")));
         if (found.starts_with("Levels/")) throw WrongPath("Only a level's own objects can point into it.");
         const auto placed = m_AssetsByPath.find(found);
-        return {placed == m_AssetsByPath.end() ? &PlaceAsset(found, *m_AssetFile) : placed->second, foundSteps};
+        if (placed != m_AssetsByPath.end()) return {placed->second, foundSteps};
+        return {&PlaceAsset(found, *m_AssetFile), foundSteps};
     }
 
     // Game objects
 
     NamedItem ReadNamedItem(const TextNode& item) {
         static const TextNode kNoBody;
-        if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody};
+        if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody, item};
         if (item.kind == TextNode::Kind::Map && item.children.size() == 1)
-            return {item.children[0].key, item.children[0]};
+            return {item.children[0].key, item.children[0], item};
         m_Errors.Add(item, "Expected one name, with what belongs to it indented below: 'Name: ...'.");
-        return {"", kNoBody};
+        return {"", kNoBody, item};
+    }
+
+    /// The items of a list, or the entries of a map.
+    std::vector<NamedItem> ReadNamedItems(const TextNode& text) {
+        std::vector<NamedItem> items;
+        if (text.kind == TextNode::Kind::Map)
+            for (const TextNode& entry : text.children) items.push_back({entry.key, entry, entry});
+        else if (text.kind != TextNode::Kind::Null)
+            for (const TextNode& item : ReadList(&text)) items.push_back(ReadNamedItem(item));
+        return items;
     }
 
     const std::vector<TextNode>& ReadList(const TextNode* list) {
@@ -264,7 +284,8 @@ private:
             const ClassLayout& layout = *m_Layouts.Find("Transform");
             node.objects.insert(node.objects.begin() + 1, {&layout, 0, layout.defaults, {}});
         }
-        CheckComponents(node, place);
+        const TextNode* components = body.Find("components");
+        CheckComponents(node, components ? *components : place);
 
         AddChildren(node, body.Find("children"));
         if (const TextNode* changes = body.Find("set"))
@@ -400,6 +421,7 @@ private:
             if (!path.LeadsToAsset())
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);
+            if (asset->root.objects.empty()) return {}; // reported already
             const ContentObject& target = ChooseObject(FollowPath(asset->root, path, steps), path, kind);
             return file.MakePointer(*asset->file, target.pathID);
         } catch (const WrongPath& wrong) {

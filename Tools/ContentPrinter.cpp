@@ -190,6 +190,12 @@ private:
             return text;
         }
         TextNode text = DescribeObjects(file, &asset, asset.root);
+        const auto isSecond = [&](const TextNode& entry) { return text.Find(entry.key) != &entry; };
+        if (std::ranges::any_of(text.children, isSecond)) { // a map holds each name once
+            TextNode list = TextNode::List();
+            for (const TextNode& entry : text.children) list.Add(MakeItem(entry.key, entry));
+            return list;
+        }
         if (!asset.root.children.empty()) text.Add("objects", DescribeChildren(file, asset, asset.root));
         return text;
     }

@@ -37,7 +37,9 @@ void ContentErrors::Add(const TextNode& where, std::string_view message) {
 void ContentErrors::Add(std::string_view file, int line, std::string_view message) {
     std::string text(file);
     if (line > 0) text += ":" + std::to_string(line);
-    m_Messages.push_back(text.append(": ").append(message));
+    text.append(": ").append(message);
+    // What is used in several places is often wrong in all of them.
+    if (std::ranges::find(m_Messages, text) == m_Messages.end()) m_Messages.push_back(std::move(text));
 }
 
 /// How many letters must be added, removed or replaced to make one name of the other, when case doesn't count.

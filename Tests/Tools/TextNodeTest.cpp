@@ -10,11 +10,35 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 TEST(TextNode, AnyTextSurvivesPrintingAndParsing) {
-    std::vector<std::string> texts = {"",        "~",       "null",       "true",       "a: b",    "a #b",
-                                      "- a",     "-3",      "-",          "-x",         "[a]",     "a, b",
-                                      "two\n",   "a\nb",    "a\n\nb\n",   " a\nb",      "a\n\n",   "a\n  b\n \nc",
-                                      "tab\tin", "\"q\" \\", "don't",     "a:",         "--- # x", "\xC3\xA9t\xC3\xA9",
-                                      "\xFF\x01", "end ",   std::string(1, '\0'), "\xEF\xBB\xBF", "\xE2\x80\xA8x"};
+    std::vector<std::string> texts = {"",
+                                      "~",
+                                      "null",
+                                      "true",
+                                      "a: b",
+                                      "a #b",
+                                      "- a",
+                                      "-3",
+                                      "-",
+                                      "-x",
+                                      "[a]",
+                                      "a, b",
+                                      "two\n",
+                                      "a\nb",
+                                      "a\n\nb\n",
+                                      " a\nb",
+                                      "a\n\n",
+                                      "a\n  b\n \nc",
+                                      "tab\tin",
+                                      "\"q\" \\",
+                                      "don't",
+                                      "a:",
+                                      "--- # x",
+                                      "\xC3\xA9t\xC3\xA9",
+                                      "\xFF\x01",
+                                      "end ",
+                                      std::string(1, '\0'),
+                                      "\xEF\xBB\xBF",
+                                      "\xE2\x80\xA8x"};
     std::mt19937 random(1);
     constexpr std::string_view kLetters = "ab :#-,[]{}\"'\\\n\t|>&*!%@`?~=/.0\x7F\xC3\xA9";
     for (int i = 0; i < 5000; ++i) {
