@@ -1,27 +1,14 @@
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
-#include <array>
-#include <bitset>
+constinit std::array<std::bitset<kClassIDBound>, kClassIDBound> classBases = {};
 
-namespace {
+static constinit std::array<RegisteredClass, kClassIDBound> classes = {};
 
-struct Registry {
-    std::array<RegisteredClass, kClassIDBound> classes = {};
-    std::array<std::bitset<kClassIDBound>, kClassIDBound> bases = {}; // of each class, itself included
-};
-
-Registry& GetRegistry() {
-    static Registry registry;
-    return registry;
-}
-
-bool IsClassID(int classID) { return classID >= 0 && classID < kClassIDBound; }
-
-} // namespace
+static bool IsClassID(int classID) { return classID >= 0 && classID < kClassIDBound; }
 
 const RegisteredClass* FindRegisteredClass(int classID) {
     if (!IsClassID(classID)) return nullptr;
-    const RegisteredClass& record = GetRegistry().classes[static_cast<size_t>(classID)];
+    const RegisteredClass& record = classes[static_cast<size_t>(classID)];
     return record.entry ? &record : nullptr;
 }
 
@@ -36,10 +23,6 @@ int ClassNameToID(std::string_view name) {
     return -1;
 }
 
-bool IsDerivedFromClassID(int classID, int baseClassID) {
-    return GetRegistry().bases[static_cast<size_t>(classID)][static_cast<size_t>(baseClassID)];
-}
-
 std::vector<int> CollectDerivedClassIDs(int baseClassID, bool onlyConcrete) {
     std::vector<int> result;
     for (int classID = 0; classID < kClassIDBound; ++classID) {
@@ -52,13 +35,12 @@ std::vector<int> CollectDerivedClassIDs(int baseClassID, bool onlyConcrete) {
 
 void AddToClassRegistry(const RegisteredClass& record) {
     const auto classID = static_cast<size_t>(record.entry->id);
-    Registry& registry = GetRegistry();
-    registry.classes[classID] = record;
-    if (record.baseID >= 0) registry.bases[classID] = registry.bases[static_cast<size_t>(record.baseID)];
-    registry.bases[classID].set(classID);
+    classes[classID] = record;
+    if (record.baseID >= 0) classBases[classID] = classBases[static_cast<size_t>(record.baseID)];
+    classBases[classID].set(classID);
 }
 
 void InitializeClasses() {
-    for (const RegisteredClass& record : GetRegistry().classes)
+    for (const RegisteredClass& record : classes)
         if (record.initialize) record.initialize();
 }

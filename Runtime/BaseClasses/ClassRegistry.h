@@ -4,6 +4,8 @@
 
 #include "Runtime/BaseClasses/ClassTable.h"
 
+#include <array>
+#include <bitset>
 #include <cstddef>
 #include <string_view>
 #include <vector>
@@ -26,8 +28,13 @@ std::string_view ClassIDToName(int classID);
 /// -1 for a class that isn't registered.
 int ClassNameToID(std::string_view name);
 
-/// Whether a class is the other or derives from it: one look into a table.
-bool IsDerivedFromClassID(int classID, int baseClassID);
+/// The bases of each class, itself included.
+extern std::array<std::bitset<kClassIDBound>, kClassIDBound> classBases;
+
+/// Whether a class is the other or derives from it.
+inline bool IsDerivedFromClassID(int classID, int baseClassID) {
+    return classBases[static_cast<size_t>(classID)][static_cast<size_t>(baseClassID)];
+}
 
 /// The registered classes that are the given one or derive from it, in ascending order.
 std::vector<int> CollectDerivedClassIDs(int baseClassID, bool onlyConcrete);

@@ -23,6 +23,14 @@ void Component::SetName(std::string_view name) {
     if (GameObject* gameObject = GetGameObject()) gameObject->SetName(name);
 }
 
+void Component::CheckConsistency() {
+    Super::CheckConsistency();
+    const GameObject* gameObject = GetGameObject();
+    if (!gameObject || gameObject->FindComponentIndex(this) != -1) return;
+    ReportMessage("CheckConsistency: Game object doesn't know its component", kLogError, GetInstanceID());
+    m_GameObject = nullptr;
+}
+
 void Component::ResetTransientState() {
     Super::ResetTransientState();
     m_GameObject = nullptr;
@@ -151,31 +159,43 @@ void GameObject::Awake(AwakeMode mode) {
     LinkIntoActiveList();
 }
 
+/// Whether the component belongs here, and only once: another time it would be awoken and destroyed again, and a second
+/// transform would lead into a second hierarchy.
+bool GameObject::IsOwnComponent(size_t index) const {
+    const auto& [classID, component] = m_Components[index];
+    if (!component || component->m_GameObject.Get() != this) return false;
+    return std::none_of(m_Components.begin(), m_Components.begin() + static_cast<ptrdiff_t>(index),
+                        [&](const auto& other) {
+                            return other.second.Get() == component.Get() ||
+                                   (classID == Transform::kClassID && other.first == Transform::kClassID);
+                        });
+}
+
 void GameObject::CheckConsistency() {
     Super::CheckConsistency();
     m_Layer &= 31;
 
-    std::erase_if(m_Components, [&](auto& entry) {
-        const int componentID = entry.second.GetInstanceID();
-        Component* component = entry.second;
-        if (component && component->m_GameObject.Get() == this) {
-            entry.first = component->GetClassID();
-            return false;
+    for (size_t i = 0; i < m_Components.size();) {
+        auto& [classID, pointer] = m_Components[i];
+        const int componentID = pointer.GetInstanceID();
+        Component* component = pointer;
+        if (component) classID = component->GetClassID();
+        if (IsOwnComponent(i)) {
+            ++i;
+            continue;
         }
-        const std::string name(component ? component->GetClassName() : ClassIDToName(entry.first));
-        if (component) component->SetHideFlags(kHideAndDontSave);
+        const std::string name(ClassIDToName(classID));
         ReportMessage(component || IsObjectAvailable(componentID)
                           ? "Failed to load component (" + name + ")! Removing it!"
                           : "Component " + name + " could not be loaded when loading game object. Cleaning up!",
                       kLogError, GetInstanceID());
-        return true;
-    });
-    // A component that stands here twice would be awoken and destroyed twice.
-    for (size_t i = 1; i < m_Components.size(); ++i)
-        while (i < m_Components.size() &&
-               std::any_of(m_Components.begin(), m_Components.begin() + static_cast<ptrdiff_t>(i),
-                           [&](const auto& entry) { return entry.second.Get() == m_Components[i].second.Get(); }))
-            m_Components.erase(m_Components.begin() + static_cast<ptrdiff_t>(i));
+        m_Components.erase(m_Components.begin() + static_cast<ptrdiff_t>(i));
+        if (!component) continue;
+        component->SetHideFlags(kHideAndDontSave);
+        if (component->m_GameObject.Get() != this || FindComponentIndex(component) != -1) continue;
+        component->m_GameObject = nullptr;
+        if (auto* transform = DynamicCast<Transform>(component)) transform->LeaveHierarchy();
+    }
 
     if (std::ranges::none_of(m_Components, [](const auto& entry) { return entry.first == Transform::kClassID; })) {
         ReportMessage("Transform component could not be found on game object. Adding one!", kLogError, GetInstanceID());

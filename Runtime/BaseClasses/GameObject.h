@@ -40,6 +40,7 @@ public:
     /// The game object's name; the class name without one.
     std::string_view GetName() const override;
     void SetName(std::string_view name) override;
+    void CheckConsistency() override;
     void ResetTransientState() override;
 
     virtual int GetSupportedMessages() { return 0; }
@@ -110,6 +111,7 @@ public:
     void SetHideFlags(int flags) override;
 
 private:
+    bool IsOwnComponent(size_t index) const;
     void LinkIntoActiveList();
 
     std::vector<std::pair<int, LazyObjectPtr<Component>>> m_Components; // with their class IDs

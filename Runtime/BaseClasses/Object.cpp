@@ -2,51 +2,47 @@
 
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/Serialize/TypeTree.h"
-#include "Runtime/Utilities/FlatMap.h"
 #include "Runtime/Utilities/MemoryPool.h"
 #include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
 #include <array>
-#include <climits>
+#include <memory>
 #include <mutex>
 
 namespace {
 
-/// Leads from IDs to objects. IDs are handed out in long runs, so objects stand in pages by their IDs, and only the
-/// pages are looked up: neighbours in a file are neighbours here. IDs are even, so half of each counts.
+/// Leads from IDs to objects. IDs are handed out in long runs, so objects stand in pages by their IDs, and neighbours
+/// in a file are neighbours here. IDs are even, so half of each counts.
 class ObjectTable {
 public:
-    Object* Find(int instanceID) const {
-        Page* const* page = m_Pages.Find(instanceID >> 1 >> kPageBits);
-        return page ? (*page)->objects[GetPlace(instanceID)] : nullptr;
+    static Object* Find(int instanceID) {
+        const Page* page = pages[GetPageNumber(instanceID)];
+        return page ? page->objects[GetPlace(instanceID)] : nullptr;
     }
 
     /// An ID that is taken keeps its object.
     void Insert(int instanceID, Object* object) {
-        const int pageNumber = instanceID >> 1 >> kPageBits;
-        if (!m_Pages.Find(pageNumber)) m_Pages.Insert(pageNumber, new Page);
-        Page& page = **m_Pages.Find(pageNumber);
-        Object*& entry = page.objects[GetPlace(instanceID)];
+        Page*& page = pages[GetPageNumber(instanceID)];
+        if (!page) page = m_Pages.emplace_back(std::make_unique<Page>()).get();
+        Object*& entry = page->objects[GetPlace(instanceID)];
         if (entry) return;
         entry = object;
-        ++page.count;
+        ++page->count;
     }
 
     void Erase(int instanceID) {
-        const int pageNumber = instanceID >> 1 >> kPageBits;
-        Page* page = *m_Pages.Find(pageNumber);
+        Page*& page = pages[GetPageNumber(instanceID)];
         page->objects[GetPlace(instanceID)] = nullptr;
         if (--page->count > 0) return;
-        m_Pages.Erase(pageNumber);
-        delete page;
+        std::erase_if(m_Pages, [&](const auto& other) { return other.get() == page; });
+        page = nullptr;
     }
 
     template <class Visit> void ForEach(Visit visit) const {
-        m_Pages.ForEach([&](int, Page* page) {
+        for (const auto& page : m_Pages)
             for (Object* object : page->objects)
                 if (object) visit(*object);
-        });
     }
 
 private:
@@ -55,9 +51,12 @@ private:
         std::array<Object*, 1 << kPageBits> objects = {};
         int count = 0;
     };
-    static size_t GetPlace(int instanceID) { return static_cast<size_t>(instanceID >> 1 & ((1 << kPageBits) - 1)); }
+    static uint32_t GetPageNumber(int instanceID) { return static_cast<uint32_t>(instanceID) >> (kPageBits + 1); }
+    static uint32_t GetPlace(int instanceID) { return static_cast<uint32_t>(instanceID) >> 1 & ((1 << kPageBits) - 1); }
 
-    FlatMap<int, Page*, INT_MIN> m_Pages;
+    // One for every ID that there can be. What isn't used of it never gets memory from the system.
+    static inline Page* pages[1 << (31 - kPageBits)];
+    std::vector<std::unique_ptr<Page>> m_Pages;
 };
 
 struct ObjectMap {
@@ -78,9 +77,49 @@ MemoryPool& GetHandlePool() {
     return *pool;
 }
 
+/// Free memory of destroyed objects, by size. It is kept for the objects of the next level.
+struct ObjectMemory {
+    static constexpr size_t kLargestSize = 1024;
+
+    std::mutex mutex;
+    std::array<std::unique_ptr<MemoryPool>, kLargestSize / 16 + 1> pools;
+
+    MemoryPool& GetPool(size_t size) {
+        std::unique_ptr<MemoryPool>& pool = pools[(size + 15) / 16];
+        if (!pool) pool = std::make_unique<MemoryPool>(size);
+        return *pool;
+    }
+};
+
+ObjectMemory& GetObjectMemory() {
+    static auto* memory = new ObjectMemory; // outlives every object with static storage
+    return *memory;
+}
+
+// The sanitisers find an object that is used after its end only when its memory isn't used again at once.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr bool kPoolsObjects = false;
+#else
+constexpr bool kPoolsObjects = true;
+#endif
+
 ObjectSource* objectSource = nullptr;
 
 } // namespace
+
+void* Object::operator new(size_t size) {
+    if (!kPoolsObjects || size > ObjectMemory::kLargestSize) return ::operator new(size);
+    ObjectMemory& memory = GetObjectMemory();
+    std::scoped_lock lock(memory.mutex);
+    return memory.GetPool(size).Allocate();
+}
+
+void Object::operator delete(void* object, size_t size) {
+    if (!kPoolsObjects || size > ObjectMemory::kLargestSize) return ::operator delete(object, size);
+    ObjectMemory& memory = GetObjectMemory();
+    std::scoped_lock lock(memory.mutex);
+    memory.GetPool(size).Deallocate(object);
+}
 
 ObjectSource* GetObjectSource() { return objectSource; }
 void SetObjectSource(ObjectSource* source) { objectSource = source; }
@@ -98,14 +137,15 @@ Object* Object::CreateObjectOfClass(int classID, int instanceID) {
     if (!object) return nullptr;
     if (instanceID == 0)
         object->m_InstanceID = std::exchange(GetObjectMap().nextRuntimeID, GetObjectMap().nextRuntimeID - 2);
-    InsertIntoIDMap({&object, 1});
+    const ObjectEntry entry(*object);
+    InsertIntoIDMap({&entry, 1});
     return object;
 }
 
-void Object::InsertIntoIDMap(std::span<Object* const> objects) {
+void Object::InsertIntoIDMap(std::span<const ObjectEntry> objects) {
     ObjectMap& map = GetObjectMap();
     std::scoped_lock lock(map.mutex);
-    for (Object* object : objects) map.objects.Insert(object->m_InstanceID, object);
+    for (const ObjectEntry& entry : objects) map.objects.Insert(entry.instanceID, entry.object);
 }
 
 ObjectHandle& Object::GetHandle() {
@@ -122,7 +162,7 @@ void Object::DeleteObject(Object* object) {
     ObjectMap& map = GetObjectMap();
     {
         std::scoped_lock lock(map.mutex);
-        if (map.objects.Find(object->m_InstanceID) == object) map.objects.Erase(object->m_InstanceID);
+        if (ObjectTable::Find(object->m_InstanceID) == object) map.objects.Erase(object->m_InstanceID);
     }
     if (KeepDeletedObjects::s_Depth == 0) {
         delete object;

@@ -40,6 +40,17 @@ struct ObjectHandle {
     int count;      ///< of the references, and one for the object's memory
 };
 
+class Object;
+
+/// An object in a list that is walked without touching every object.
+struct ObjectEntry {
+    Object* object;
+    int instanceID;
+    int classID;
+
+    explicit ObjectEntry(Object& object);
+};
+
 class Object {
 public:
     static constexpr int kClassID = 0;
@@ -52,6 +63,10 @@ public:
     }
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
+
+    // Objects come and go by the thousand with every level, so they have memory of their own.
+    static void* operator new(size_t size);
+    static void operator delete(void* memory, size_t size);
 
     virtual int GetClassID() const { return kClassID; }
     std::string_view GetClassName() const { return ClassIDToName(GetClassID()); }
@@ -111,7 +126,7 @@ public:
     static Object* CreateObjectOfClass(int classID, int instanceID = 0);
     /// Makes an object that isn't in the map yet, on any thread. The main thread enters it with InsertIntoIDMap.
     static Object* ProduceObject(int classID, int instanceID);
-    static void InsertIntoIDMap(std::span<Object* const> objects);
+    static void InsertIntoIDMap(std::span<const ObjectEntry> objects);
 
     /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
     static void DeleteObject(Object* object);
@@ -137,6 +152,9 @@ private:
     uint8_t m_CollectionMark = 0;
     bool m_IsPersistent = false;
 };
+
+inline ObjectEntry::ObjectEntry(Object& object)
+    : object(&object), instanceID(object.GetInstanceID()), classID(object.GetClassID()) {}
 
 /// The object of an ID, loaded from its file when it isn't in memory. Null when there is none.
 Object* FindOrLoadObject(int instanceID);

@@ -271,6 +271,13 @@ void Transform::RemoveFromParent() {
     if (entry != father->m_Children.end()) father->m_Children.erase(entry);
 }
 
+void Transform::LeaveHierarchy() {
+    RemoveFromParent();
+    m_Father = nullptr;
+    for (const auto& child : std::exchange(m_Children, {}))
+        if (child && child->GetFather() == this) child->m_Father = nullptr;
+}
+
 Transform* Transform::Find(std::string_view path) {
     if (path.starts_with('/')) return FindTransformByAbsolutePath(path);
     const size_t slash = path.find('/');
@@ -390,6 +397,9 @@ void Transform::CheckConsistency() {
     m_LocalRotation = NormalizeSafe(m_LocalRotation);
     RecalculateScaleType();
 
+    // Hierarchies are walked from game object to game object.
+    if (!GetGameObject()) return LeaveHierarchy();
+    if (GetFather() && !GetFather()->GetGameObject()) m_Father = nullptr;
     if (IsOwnAncestor()) {
         ReportMessage("CheckConsistency: Transform is its own ancestor. Making it a root", kLogError, GetInstanceID());
         m_Father = nullptr;

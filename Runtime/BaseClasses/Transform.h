@@ -84,6 +84,8 @@ public:
     /// Appends this transform to a father's children; null makes it a root. False when `father` is a descendant.
     bool SetParent(Transform* father, bool keepWorldPose = true);
     void RemoveFromParent();
+    /// Cuts off the father and all children.
+    void LeaveHierarchy();
 
     /// The descendant at a path of names. ".." leads to the father, a leading '/' to the roots.
     Transform* Find(std::string_view path);

@@ -1,7 +1,8 @@
 #include "Runtime/Loading/PersistentManager.h"
 
 #include "Platform/Clock.h"
-#include "Runtime/Loading/AwakeQueue.h"
+#include "Runtime/Loading/AwakeObjects.h"
+#include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
@@ -21,7 +22,7 @@ PersistentManager::PersistentManager() {
 PersistentManager::~PersistentManager() {
     persistentManager = nullptr;
     SetObjectSource(nullptr);
-    for (const PendingObject& pending : m_Pending) delete pending.object;
+    for (const ObjectEntry& entry : m_Pending.TakeAll()) delete entry.object;
 }
 
 static bool CanProduceClass(int classID) {
@@ -29,27 +30,35 @@ static bool CanProduceClass(int classID) {
     return record && record->create;
 }
 
-/// Turns the pointers of the file that is being read into instance IDs.
-class PersistentManager::FilePointers final : public PointerConverter {
+/// Fills objects of one file, whose pointers it turns into instance IDs.
+class PersistentManager::FileReader final : public PointerConverter {
 public:
-    FilePointers(Remapper& remapper, const StoredObject& stored) : m_Remapper(remapper), m_Stored(stored) {}
+    /// `firstNewID` is that of a file that is read as new objects, else 0.
+    FileReader(Remapper& remapper, const OpenFile& open, int firstNewID)
+        : m_Remapper(remapper), m_Open(open), m_FirstNewID(firstNewID), m_Transfer(open.file->StartReading(*this)) {}
+
+    void Fill(Object& object, const SerializedFile::Entry& entry) {
+        object.SetPersistent(m_FirstNewID == 0);
+        m_Open.file->ReadObject(entry, object, m_Transfer);
+    }
 
     int ToInstanceID(SerializedPointer pointer) override {
         if (pointer.pathID == 0) return 0;
-        const OpenFile& open = *m_Stored.open;
         if (pointer.fileID == 0) {
-            if (m_Stored.firstNewID == 0) return m_Remapper.GetOrCreateInstanceID({open.slot, pointer.pathID});
-            const SerializedFile::Entry* target = open.file->FindObject(pointer.pathID);
-            return target ? m_Stored.firstNewID + 2 * open.file->GetIndex(*target) : 0;
+            if (m_FirstNewID == 0) return m_Remapper.GetOrCreateInstanceID({m_Open.slot, pointer.pathID});
+            const int index = m_Open.file->FindIndex(pointer.pathID);
+            return index == -1 ? 0 : m_FirstNewID + 2 * index;
         }
         const auto external = static_cast<size_t>(pointer.fileID) - 1;
-        if (external >= open.externalSlots.size()) return 0;
-        return m_Remapper.GetOrCreateInstanceID({open.externalSlots[external], pointer.pathID});
+        if (external >= m_Open.externalSlots.size()) return 0;
+        return m_Remapper.GetOrCreateInstanceID({m_Open.externalSlots[external], pointer.pathID});
     }
 
 private:
     Remapper& m_Remapper;
-    const StoredObject& m_Stored;
+    const OpenFile& m_Open;
+    int m_FirstNewID;
+    BinaryReadTransfer m_Transfer;
 };
 
 // Files
@@ -137,7 +146,7 @@ PersistentManager::StoredObject PersistentManager::FindStoredObject(int instance
 
 bool PersistentManager::CanLoadObject(int instanceID) {
     std::scoped_lock lock(m_Mutex);
-    if (FindPendingObject(instanceID) != m_Pending.end()) return true;
+    if (m_Pending.Find(instanceID)) return true;
     const StoredObject stored = FindStoredObject(instanceID);
     return stored.entry && CanProduceClass(stored.entry->classID);
 }
@@ -151,21 +160,15 @@ void PersistentManager::ForgetPersistentObject(int instanceID) {
 
 // Reading
 
-void PersistentManager::Fill(Object& object, const StoredObject& stored) {
-    object.SetPersistent(stored.firstNewID == 0);
-    FilePointers pointers(m_Remapper, stored);
-    stored.open->file->ReadObject(*stored.entry, object, pointers);
-}
-
 Object* PersistentManager::ReadObject(int instanceID) {
     AwakeMode mode = kAwakeLoadedOnThread;
     Object* object = nullptr;
     {
         std::scoped_lock lock(m_Mutex);
-        if (const auto pending = FindPendingObject(instanceID); pending != m_Pending.end()) {
-            object = pending->object;
-            m_Pending.erase(pending);
-            Object::InsertIntoIDMap({&object, 1});
+        object = m_Pending.Take(instanceID);
+        if (object) {
+            const ObjectEntry entry(*object);
+            Object::InsertIntoIDMap({&entry, 1});
         } else {
             const StoredObject stored = FindStoredObject(instanceID);
             if (!stored.entry) return nullptr;
@@ -176,7 +179,7 @@ Object* PersistentManager::ReadObject(int instanceID) {
                 ReportMessage("Could not produce class with ID " + std::to_string(stored.entry->classID));
                 return nullptr;
             }
-            Fill(*object, stored);
+            FileReader(m_Remapper, *stored.open, 0).Fill(*object, *stored.entry);
         }
     }
     object->CheckConsistency();
@@ -196,31 +199,30 @@ bool PersistentManager::ReloadObjectFromFile(Object& object) {
             ReportMessage("Trying to reload asset but can't find object on disk");
             return false;
         }
-        Fill(object, stored);
+        FileReader(m_Remapper, *stored.open, 0).Fill(object, *stored.entry);
     }
     object.CheckConsistency();
     object.Awake(kAwakeLoaded);
     return true;
 }
 
-Object* PersistentManager::ReadPendingObject(int instanceID, const StoredObject& stored) {
-    Object* object = Object::ProduceObject(stored.entry->classID, instanceID);
+Object* PersistentManager::ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader) {
+    Object* object = Object::ProduceObject(entry.classID, instanceID);
     if (!object) return nullptr;
-    // Among the others before it is filled, for the same reason as above.
-    auto next = m_Pending.end(); // almost always: IDs are read in ascending order
-    while (next != m_Pending.begin() && std::prev(next)->instanceID > instanceID) --next;
-    m_Pending.insert(next, {instanceID, object});
-    Fill(*object, stored);
+    m_Pending.Add(*object); // before it is filled, for the same reason as above
+    reader.Fill(*object, entry);
     object->AwakeOnLoadingThread();
     return object;
 }
 
 Object* PersistentManager::ReadObjectForLoadingThread(int instanceID) {
     std::scoped_lock lock(m_Mutex);
-    if (const auto pending = FindPendingObject(instanceID); pending != m_Pending.end()) return pending->object;
+    if (Object* object = m_Pending.Find(instanceID)) return object;
     if (Object* object = Object::LookUpInstanceIDLocked(instanceID)) return object;
     const StoredObject stored = FindStoredObject(instanceID);
-    return stored.entry ? ReadPendingObject(instanceID, stored) : nullptr;
+    if (!stored.entry) return nullptr;
+    FileReader reader(m_Remapper, *stored.open, stored.firstNewID);
+    return ReadPendingObject(instanceID, *stored.entry, reader);
 }
 
 void PersistentManager::ReadObjectsForLoadingThread(std::span<const int> instanceIDs) {
@@ -246,22 +248,22 @@ bool PersistentManager::ReadFileAsNewObjects(const std::string& path, const std:
     const auto open = Open(GetSlot(path));
     if (!open) return false;
     const auto& entries = open->file->GetEntries();
-    StoredObject stored{.open = open, .entry = nullptr, .firstNewID = m_Remapper.ReserveInstanceIDs(entries.size())};
-    if (stored.firstNewID == 0) {
+    const int firstNewID = m_Remapper.ReserveInstanceIDs(entries.size());
+    if (firstNewID == 0) {
         ReportMessage("No instance IDs are left for the objects of '" + path + "'");
         return false;
     }
     m_NewObjectsFile = open;
-    m_FirstNewID = stored.firstNewID;
-    int instanceID = stored.firstNewID;
-    for (const SerializedFile::Entry& entry : entries) {
-        if (!entry.isDestroyed && CanProduceClass(entry.classID) && isWanted(entry.classID)) {
-            stored.entry = &entry;
-            if (FindPendingObject(instanceID) == m_Pending.end()) ReadPendingObject(instanceID, stored);
-            instanceIDs.push_back(instanceID);
-            m_Mutex.LetOthersIn();
-        }
-        instanceID += 2;
+    m_FirstNewID = firstNewID;
+    FileReader reader(m_Remapper, *open, firstNewID);
+    m_Pending.Reserve(entries.size());
+    instanceIDs.reserve(instanceIDs.size() + entries.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        if (entries[i].isDestroyed || !CanProduceClass(entries[i].classID) || !isWanted(entries[i].classID)) continue;
+        const int instanceID = firstNewID + 2 * static_cast<int>(i);
+        instanceIDs.push_back(instanceID);
+        if (!m_Pending.Find(instanceID)) ReadPendingObject(instanceID, entries[i], reader);
+        m_Mutex.LetOthersIn();
     }
     m_NewObjectsFile = nullptr;
     return true;
@@ -269,34 +271,26 @@ bool PersistentManager::ReadFileAsNewObjects(const std::string& path, const std:
 
 // Integration
 
-std::deque<PersistentManager::PendingObject>::iterator PersistentManager::FindPendingObject(int instanceID) {
-    if (m_Pending.empty() || instanceID > m_Pending.back().instanceID) return m_Pending.end();
-    const auto found = std::ranges::lower_bound(m_Pending, instanceID, {}, &PendingObject::instanceID);
-    return found != m_Pending.end() && found->instanceID == instanceID ? found : m_Pending.end();
-}
-
 bool PersistentManager::IntegratePendingObjects(double seconds) {
     const double end = MonotonicSeconds() + seconds;
     for (int instanceID = 0;; ReadObject(instanceID)) {
         std::scoped_lock lock(m_Mutex);
-        if (m_Pending.empty()) return true;
+        if (m_Pending.IsEmpty()) return true;
         if (instanceID != 0 && MonotonicSeconds() >= end) return false;
-        instanceID = m_Pending.front().instanceID;
+        instanceID = m_Pending.GetFirstInstanceID();
     }
 }
 
 void PersistentManager::IntegrateAllPendingObjects() {
-    std::vector<Object*> objects;
+    std::vector<ObjectEntry> objects;
     {
         std::scoped_lock lock(m_Mutex);
-        for (const PendingObject& pending : m_Pending) objects.push_back(pending.object);
-        m_Pending.clear();
+        objects = m_Pending.TakeAll();
         Object::InsertIntoIDMap(objects);
     }
-    AwakeQueue queue;
-    for (Object* object : objects) {
-        object->CheckConsistency();
-        queue.Add(*object);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        PrefetchObject(objects, i + 8);
+        objects[i].object->CheckConsistency();
     }
-    queue.AwakeAll(kAwakeLoadedOnThread);
+    AwakeObjects(objects, kAwakeLoadedOnThread);
 }

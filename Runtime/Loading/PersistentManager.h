@@ -11,10 +11,10 @@
 #include "Runtime/BaseClasses/Object.h"
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/Loading/FairMutex.h"
+#include "Runtime/Loading/PendingObjects.h"
 #include "Runtime/Loading/Remapper.h"
 #include "Runtime/Loading/SerializedFile.h"
 
-#include <deque>
 #include <functional>
 #include <map>
 #include <span>
@@ -85,26 +85,20 @@ private:
         const SerializedFile::Entry* entry = nullptr; ///< null when there is no such object
         int firstNewID = 0;                           ///< of a file that is read as new objects, else 0
     };
-    struct PendingObject {
-        int instanceID;
-        Object* object;
-    };
-    class FilePointers;
+    class FileReader;
 
     int GetSlot(const std::string& path);
     std::shared_ptr<OpenFile> Open(int slot);
     StoredObject FindStoredObject(int instanceID);
 
-    void Fill(Object& object, const StoredObject& stored);
-    Object* ReadPendingObject(int instanceID, const StoredObject& stored);
-    std::deque<PendingObject>::iterator FindPendingObject(int instanceID);
+    Object* ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader);
 
     FairMutex m_Mutex;
     std::vector<FileSlot> m_Slots;
     std::map<std::string, int> m_SlotsByPath;       // by path in lower case
     std::map<std::string, std::string> m_PathRemap; // by path in lower case
     Remapper m_Remapper;
-    std::deque<PendingObject> m_Pending; // by ascending instance ID
+    PendingObjects m_Pending;
     // The file that is being read as new objects: the one at place i of its table has the ID firstNewID + 2i.
     std::shared_ptr<OpenFile> m_NewObjectsFile;
     int m_FirstNewID = 0;

@@ -146,9 +146,14 @@ bool SerializedFile::ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uin
                              .classID = stored.classID,
                              .isDestroyed = stored.isDestroyed != 0});
     }
-    if (!std::ranges::is_sorted(m_Entries, {}, &Entry::pathID)) std::ranges::sort(m_Entries, {}, &Entry::pathID);
-    if (std::ranges::adjacent_find(m_Entries, {}, &Entry::pathID) != m_Entries.end())
-        return Refuse("Two objects under one ID!");
+    if (!std::ranges::is_sorted(m_Entries, std::less_equal(), &Entry::pathID)) {
+        std::ranges::sort(m_Entries, {}, &Entry::pathID);
+        if (std::ranges::adjacent_find(m_Entries, {}, &Entry::pathID) != m_Entries.end())
+            return Refuse("Two objects under one ID!");
+    }
+    m_HasConsecutivePathIDs =
+        !m_Entries.empty() &&
+        static_cast<int64_t>(m_Entries.back().pathID) - m_Entries.front().pathID == std::ssize(m_Entries) - 1;
     return true;
 }
 
@@ -163,24 +168,33 @@ bool SerializedFile::ReadExternalPaths(BlockReader& metadata, uint32_t version) 
     return !metadata.IsOutOfRange();
 }
 
+int SerializedFile::FindIndex(int pathID) const {
+    if (m_HasConsecutivePathIDs) {
+        const int64_t index = static_cast<int64_t>(pathID) - m_Entries.front().pathID;
+        return index >= 0 && index < std::ssize(m_Entries) ? static_cast<int>(index) : -1;
+    }
+    const auto entry = std::ranges::lower_bound(m_Entries, pathID, {}, &Entry::pathID);
+    return entry != m_Entries.end() && entry->pathID == pathID ? static_cast<int>(entry - m_Entries.begin()) : -1;
+}
+
 const SerializedFile::Entry* SerializedFile::FindObject(int pathID) const {
-    if (m_Entries.empty()) return nullptr;
-    // Path IDs mostly count up by one, and then the place follows from the ID.
-    const auto guess = static_cast<size_t>(static_cast<int64_t>(pathID) - m_Entries.front().pathID);
-    auto entry = m_Entries.begin();
-    if (guess < m_Entries.size() && m_Entries[guess].pathID == pathID)
-        entry += static_cast<ptrdiff_t>(guess);
-    else
-        entry = std::ranges::lower_bound(m_Entries, pathID, {}, &Entry::pathID);
-    return entry != m_Entries.end() && entry->pathID == pathID && !entry->isDestroyed ? &*entry : nullptr;
+    const int index = FindIndex(pathID);
+    if (index == -1) return nullptr;
+    const Entry& entry = m_Entries[static_cast<size_t>(index)];
+    return entry.isDestroyed ? nullptr : &entry;
 }
 
 void SerializedFile::MarkObjectDeleted(int pathID) {
-    if (const Entry* entry = FindObject(pathID)) m_Entries[static_cast<size_t>(GetIndex(*entry))].isDestroyed = true;
+    const int index = FindIndex(pathID);
+    if (index != -1) m_Entries[static_cast<size_t>(index)].isDestroyed = true;
 }
 
-void SerializedFile::ReadObject(const Entry& entry, Object& object, PointerConverter& pointers) {
-    BinaryReadTransfer transfer(*m_Cache, entry.start, entry.size, &pointers, m_StreamedDataPath);
+BinaryReadTransfer SerializedFile::StartReading(PointerConverter& pointers) {
+    return BinaryReadTransfer(*m_Cache, &pointers, m_StreamedDataPath);
+}
+
+void SerializedFile::ReadObject(const Entry& entry, Object& object, BinaryReadTransfer& transfer) {
+    transfer.SetRange(entry.start, entry.size);
     object.VirtualTransfer(transfer);
     const size_t bytesRead = transfer.GetPosition() - entry.start;
     if (bytesRead != entry.size) ReportWrongSize(object, bytesRead, entry.size);

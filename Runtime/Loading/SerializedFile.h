@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+class BinaryReadTransfer;
 class Object;
 
 enum class SerializedFileKind {
@@ -36,9 +37,10 @@ public:
 
     /// In ascending order of their path IDs, those that were destroyed included.
     const std::vector<Entry>& GetEntries() const { return m_Entries; }
+    /// The place of an object's entry; -1 when the file never held it.
+    int FindIndex(int pathID) const;
     /// Null when the file holds no such object, or it was destroyed.
     const Entry* FindObject(int pathID) const;
-    int GetIndex(const Entry& entry) const { return static_cast<int>(&entry - m_Entries.data()); }
     /// The file doesn't produce the object again for as long as it stays open.
     void MarkObjectDeleted(int pathID);
 
@@ -48,8 +50,10 @@ public:
     /// What the file's maker noted in it, for people and tools.
     const std::string& GetRemark() const { return m_Remark; }
 
+    /// For ReadObject, which can use it any number of times. It must end before the file does.
+    BinaryReadTransfer StartReading(PointerConverter& pointers);
     /// Fills an object of the entry's class. What the file lacks reads as zeros; a size that differs is reported.
-    void ReadObject(const Entry& entry, Object& object, PointerConverter& pointers);
+    void ReadObject(const Entry& entry, Object& object, BinaryReadTransfer& transfer);
     /// The bytes of an object as they are stored.
     std::vector<std::byte> ReadObjectBytes(const Entry& entry);
 
@@ -66,6 +70,7 @@ private:
     std::unique_ptr<CacheBase> m_Cache;
     SerializedFileKind m_Kind;
     std::vector<Entry> m_Entries;
+    bool m_HasConsecutivePathIDs = false; // as most files do, so that a path ID tells the place
     std::vector<std::string> m_ExternalPaths;
     std::string m_Remark;
     std::string m_StreamedDataPath;

@@ -11,9 +11,10 @@ class BinaryReadTransfer : public BlockReader {
 public:
     static constexpr bool kIsReading = true;
 
-    BinaryReadTransfer(CacheBase& cache, size_t start, size_t size, PointerConverter* pointers = nullptr,
-                       std::string_view streamedDataPath = {})
-        : BlockReader(cache, start, size), m_Pointers(pointers), m_StreamedDataPath(streamedDataPath) {}
+    explicit BinaryReadTransfer(CacheBase& cache, PointerConverter* pointers = nullptr,
+                                std::string_view streamedDataPath = {})
+        : BlockReader(cache), m_Pointers(pointers), m_StreamedDataPath(streamedDataPath) {}
+    BinaryReadTransfer(CacheBase& cache, size_t start, size_t size) : BlockReader(cache, start, size) {}
 
     /// The file beside the one being read that holds what is never read as a whole, such as music. Empty when there is
     /// none. A class that streams then finds the size and the position of its data there, in place of the data.
@@ -94,6 +95,6 @@ private:
         }
     }
 
-    PointerConverter* m_Pointers;
+    PointerConverter* m_Pointers = nullptr;
     std::string_view m_StreamedDataPath;
 };

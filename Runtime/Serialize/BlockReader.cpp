@@ -4,26 +4,29 @@
 
 #include <algorithm>
 
-BlockReader::BlockReader(CacheBase& cache, size_t start, size_t size)
-    : m_ReadableEnd(std::min(start + size, cache.GetTotalSize())), m_Cache(cache) {
-    AcquireBlockAt(std::min(start, m_ReadableEnd));
+void BlockReader::SetRange(size_t start, size_t size) {
+    m_ReadableEnd = std::min(start + size, m_Cache.GetTotalSize());
+    m_IsOutOfRange = false;
+    MoveTo(std::min(start, m_ReadableEnd));
 }
 
-void BlockReader::AcquireBlockAt(size_t position) {
-    m_BlockIndex = position / m_Cache.GetBlockSize();
-    m_BlockStart = m_BlockIndex * m_Cache.GetBlockSize();
-    const std::span<const std::byte> block = m_Cache.AcquireBlock(m_BlockIndex);
-    const size_t readable = std::min(block.size(), m_ReadableEnd - m_BlockStart);
-    m_BlockBegin = block.data();
-    m_BlockEnd = m_BlockBegin + readable;
-    m_Cursor = m_BlockBegin + std::min(position - m_BlockStart, readable);
+void BlockReader::ReleaseBlock() {
+    if (m_HasBlock) m_Cache.ReleaseBlock(m_BlockStart / m_Cache.GetBlockSize());
 }
 
 void BlockReader::MoveTo(size_t position) {
-    // The old block is released last, so that a block in use twice is never dropped and read again.
-    const size_t oldIndex = m_BlockIndex;
-    AcquireBlockAt(position);
-    m_Cache.ReleaseBlock(oldIndex);
+    if (position - m_BlockStart >= m_Block.size()) {
+        // The old block is released last, so that a block in use twice is never dropped and read again.
+        const size_t index = position / m_Cache.GetBlockSize();
+        const std::span<const std::byte> block = m_Cache.AcquireBlock(index);
+        ReleaseBlock();
+        m_Block = block;
+        m_BlockStart = index * m_Cache.GetBlockSize();
+        m_HasBlock = true;
+    }
+    const size_t readable = std::min(m_Block.size(), m_ReadableEnd - m_BlockStart);
+    m_BlockEnd = m_Block.data() + readable;
+    m_Cursor = m_Block.data() + std::min(position - m_BlockStart, readable);
 }
 
 bool BlockReader::CheckRange(size_t size) {

@@ -49,11 +49,15 @@ private:
 
 class BlockReader {
 public:
-    /// Reads the bytes [start, start + size) of the cache.
-    BlockReader(CacheBase& cache, size_t start, size_t size);
-    ~BlockReader() { m_Cache.ReleaseBlock(m_BlockIndex); }
+    /// Reads nothing before it has a range.
+    explicit BlockReader(CacheBase& cache) : m_Cache(cache) {}
+    BlockReader(CacheBase& cache, size_t start, size_t size) : BlockReader(cache) { SetRange(start, size); }
+    ~BlockReader() { ReleaseBlock(); }
     BlockReader(const BlockReader&) = delete;
     BlockReader& operator=(const BlockReader&) = delete;
+
+    /// Goes on with the bytes [start, start + size) of the cache.
+    void SetRange(size_t start, size_t size);
 
     template <class T> void Read(T& value) {
         static_assert(std::is_trivially_copyable_v<T>);
@@ -82,7 +86,7 @@ public:
     /// Skips to the next multiple of 4, counted from the start of the cache.
     void Align() { Skip(-GetPosition() & 3); }
 
-    size_t GetPosition() const { return m_BlockStart + static_cast<size_t>(m_Cursor - m_BlockBegin); }
+    size_t GetPosition() const { return m_BlockStart + static_cast<size_t>(m_Cursor - m_Block.data()); }
     size_t GetBytesLeft() const { return m_ReadableEnd - GetPosition(); }
 
     /// True once a read went past the range. All values from there on are zeros.
@@ -94,16 +98,16 @@ protected:
 
 private:
     bool CheckRange(size_t size);
-    void AcquireBlockAt(size_t position);
     void MoveTo(size_t position);
+    void ReleaseBlock();
     void ReadBytesAcrossBlocks(void* destination, size_t size);
 
     const std::byte* m_Cursor = nullptr;
-    const std::byte* m_BlockBegin = nullptr;
-    const std::byte* m_BlockEnd = nullptr; // never beyond m_ReadableEnd
-    size_t m_BlockStart = 0;               // position of m_BlockBegin in the cache
-    size_t m_BlockIndex = 0;
-    size_t m_ReadableEnd;
+    const std::byte* m_BlockEnd = nullptr; // of the readable part of the block
+    size_t m_BlockStart = 0;               // its position in the cache
+    size_t m_ReadableEnd = 0;
+    std::span<const std::byte> m_Block;
     CacheBase& m_Cache;
+    bool m_HasBlock = false;
     bool m_IsOutOfRange = false;
 };

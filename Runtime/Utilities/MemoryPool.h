@@ -16,6 +16,7 @@ public:
         if (!m_FirstFree) AllocateBubble();
         FreeBlock* block = m_FirstFree;
         m_FirstFree = block->next;
+        __builtin_prefetch(m_FirstFree, 1); // the next one is wanted soon, and has mostly left the cache
         return block;
     }
     /// Null is ignored.

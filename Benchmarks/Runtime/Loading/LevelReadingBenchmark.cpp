@@ -130,12 +130,18 @@ void BenchmarkLevelReading() {
         instanceIDs.clear();
         manager.CloseFile(path);
     };
-    ComparePairs("Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
 
-    clear();
+    // What the fields take: those of both classes, their arrays and the longer names, without what the allocator adds.
+    constexpr size_t kFields = sizeof(Nuvak::GameObject) + sizeof(Transform) + sizeof(std::pair<int, void*>) + 8;
     const size_t before = mallinfo2().uordblks;
     readLevel();
-    ReportFigure("Memory of a game object with its transform", double(mallinfo2().uordblks - before) / kCount, "bytes");
+    ReportFigure("Memory of a game object with a transform", double(mallinfo2().uordblks - before) / kCount, "bytes");
+    ReportFigure("  of which fields", kFields, "bytes");
+
+    // Freed memory stays in the process, or the bare way would mostly wait for new pages.
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    ComparePairs("Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
     clear();
     RemovePath(path);
 }

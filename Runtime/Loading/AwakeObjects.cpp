@@ -1,0 +1,31 @@
+#include "Runtime/Loading/AwakeObjects.h"
+
+#include "Runtime/BaseClasses/GameObject.h"
+
+#include <array>
+
+constexpr size_t kGroupCount = 5;
+
+static size_t GetAwakeGroup(int classID) {
+    switch (classID) {
+    case GetClassTableEntry("Rigidbody").id: return 1;
+    case Nuvak::GameObject::kClassID: return 2;
+    case GetClassTableEntry("TerrainData").id: return 3;
+    case GetClassTableEntry("MonoBehaviour").id: return 4;
+    default: return IsDerivedFromClassID(classID, Nuvak::Component::kClassID) ? 2 : 0;
+    }
+}
+
+void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
+    std::array<bool, kGroupCount> isGroupUsed = {};
+    for (const ObjectEntry& entry : objects) isGroupUsed[GetAwakeGroup(entry.classID)] = true;
+    for (size_t group = 0; group < kGroupCount; ++group) {
+        if (!isGroupUsed[group]) continue;
+        for (size_t i = 0; i < objects.size(); ++i) {
+            const auto& [object, instanceID, classID] = objects[i];
+            if (GetAwakeGroup(classID) != group) continue;
+            PrefetchObject(objects, i + 8);
+            if (Object::LookUpInstanceID(instanceID) == object) object->Awake(mode);
+        }
+    }
+}

@@ -1,0 +1,256 @@
+#include "Runtime/Loading/PersistentManager.h"
+
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/ReportedMessages.h"
+#include "Tests/StoredScene.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <set>
+#include <thread>
+
+using Nuvak::GameObject;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+/// A folder for files, a manager that reads them, and no object left over from one test to the next.
+class Loading : public testing::Test {
+protected:
+    Loading() : m_Folder(FindMemoryFolder() + "/LoadingTest" + std::to_string(getpid()) + "/") {
+        std::filesystem::create_directory(m_Folder);
+        for (const Object* object : Object::FindAllDerivedObjects(Object::kClassID))
+            m_ObjectsBefore.insert(object->GetInstanceID());
+    }
+    ~Loading() override {
+        DestroyLoadedObjects();
+        RemovePath(m_Folder);
+    }
+
+    std::string Path(const std::string& name) const { return m_Folder + name; }
+
+    std::string Write(const std::string& name, std::span<const std::byte> bytes) const {
+        std::ofstream(Path(name), std::ios::binary)
+            .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+        return Path(name);
+    }
+
+    /// The game objects of a file as a level has them.
+    std::vector<GameObject*> LoadLevel(const std::string& path) {
+        std::vector<int> instanceIDs;
+        m_Manager.ReadFileAsNewObjects(
+            path, [](int) { return true; }, instanceIDs);
+        m_Manager.IntegrateAllPendingObjects();
+        std::vector<GameObject*> gameObjects;
+        for (const int instanceID : instanceIDs)
+            if (auto* gameObject = DynamicCast<GameObject>(Object::LookUpInstanceID(instanceID)))
+                gameObjects.push_back(gameObject);
+        return gameObjects;
+    }
+
+    void DestroyLoadedObjects() {
+        const auto destroyAll = [&](int classID, const auto& destroy) {
+            for (const Object* found : Object::FindAllDerivedObjects(classID))
+                m_Found.push_back(found->GetInstanceID());
+            for (const int instanceID : std::exchange(m_Found, {}))
+                if (Object* object = Object::LookUpInstanceID(instanceID);
+                    object && !m_ObjectsBefore.contains(instanceID))
+                    destroy(object);
+        };
+        destroyAll(GameObject::kClassID, [](Object* object) { DestroyObjectImmediate(object); });
+        destroyAll(Object::kClassID, [](Object* object) { Object::DeleteObject(object); });
+    }
+
+    PersistentManager m_Manager;
+
+private:
+    static std::string FindMemoryFolder() { return IsDirectory("/dev/shm") ? "/dev/shm" : testing::TempDir(); }
+
+    std::string m_Folder;
+    std::set<int> m_ObjectsBefore;
+    std::vector<int> m_Found;
+};
+
+} // namespace
+
+TEST_F(Loading, ObjectsComeWhenTheyAreAskedFor) {
+    const std::string path = Write("assets", WriteSerializedFile(StoreFamilies(3, 3)));
+    const int rootID = m_Manager.GetInstanceIDOfStoredObject(path, 1);
+    EXPECT_EQ(rootID, 2);
+    EXPECT_EQ(m_Manager.GetInstanceIDOfStoredObject(Path("ASSETS"), 1), rootID);
+    EXPECT_EQ(m_Manager.GetStoredClassID(path, 2), Transform::kClassID);
+    EXPECT_EQ(m_Manager.GetStoredClassID(path, 99), -1);
+
+    PPtr<GameObject> root;
+    root.SetInstanceID(rootID);
+    ASSERT_TRUE(root);
+    EXPECT_TRUE(root->IsPersistent());
+    EXPECT_FALSE(root->IsActive()); // a model for copies
+    const auto* transform = root->GetComponent<Transform>();
+    ASSERT_EQ(transform->GetChildCount(), 2);
+    EXPECT_EQ(transform->GetChild(1)->GetName(), "Object 2");
+    EXPECT_EQ(transform->GetChild(1)->GetPosition(), Vector3f(2, 2, 0));
+
+    // What was destroyed doesn't come again.
+    DestroyObjectImmediate(root);
+    EXPECT_EQ(root.Get(), nullptr);
+    EXPECT_FALSE(IsObjectAvailable(m_Manager.GetInstanceIDOfStoredObject(path, 1)));
+}
+
+TEST_F(Loading, PersistentIDsStartAbove10000OnceTheManagersAreThere) {
+    m_Manager.ReserveInstanceIDRange();
+    EXPECT_EQ(m_Manager.GetInstanceIDOfStoredObject("any", 1), 10002);
+    EXPECT_EQ(m_Manager.GetInstanceIDOfStoredObject("any", 7), 10004);
+    EXPECT_EQ(m_Manager.GetInstanceIDOfStoredObject("any", 1), 10002);
+}
+
+TEST_F(Loading, PointersLeadIntoOtherFiles) {
+    Write("other", WriteSerializedFile(StoreFamilies(1, 1)));
+    // The father stands in the other file. The third pointer leads into a file that isn't named, the last nowhere.
+    const SerializedObject objects[] = {
+        StoredGameObject{.name = "Child", .components = {{Transform::kClassID, {0, 2}}}}.Store(1),
+        StoredTransform{.gameObject = {0, 1}, .father = {1, 2}}.Store(2),
+        StoredGameObject{.name = "Lost", .components = {{Transform::kClassID, {0, 4}}}}.Store(3),
+        StoredTransform{.gameObject = {0, 3}, .father = {2, 2}, .children = {{0, 77}}}.Store(4),
+    };
+    const std::string externals[] = {Path("other")};
+    const std::vector<GameObject*> level = LoadLevel(Write("level", WriteSerializedFile(objects, externals)));
+    ASSERT_EQ(level.size(), 2u);
+    ASSERT_TRUE(level[0]->GetComponent<Transform>()->GetFather());
+    EXPECT_EQ(level[0]->GetComponent<Transform>()->GetFather()->GetName(), "Object 0");
+    EXPECT_EQ(level[1]->GetComponent<Transform>()->GetFather(), nullptr);
+    EXPECT_EQ(level[1]->GetComponent<Transform>()->GetChildCount(), 0);
+}
+
+TEST_F(Loading, ALevelGivesNewObjectsEachTime) {
+    const std::string path = Write("level", WriteSerializedFile(StoreFamilies(20, 5)));
+    const std::vector<GameObject*> first = LoadLevel(path);
+    const std::vector<GameObject*> second = LoadLevel(path);
+    for (const auto& level : {first, second}) {
+        ASSERT_EQ(level.size(), 20u);
+        for (size_t i = 0; i < level.size(); ++i) {
+            EXPECT_EQ(level[i]->GetName(), "Object " + std::to_string(i));
+            EXPECT_TRUE(level[i]->IsActive());
+            EXPECT_FALSE(level[i]->IsPersistent());
+            const auto* transform = level[i]->GetComponent<Transform>();
+            ASSERT_TRUE(transform);
+            EXPECT_EQ(transform->GetGameObject(), level[i]);
+            EXPECT_EQ(transform->GetFather(), i % 5 ? level[i - i % 5]->GetComponent<Transform>() : nullptr);
+        }
+    }
+    EXPECT_NE(first[0], second[0]);
+}
+
+TEST_F(Loading, MissingFilesAndObjectsAreNull) {
+    const ReportedMessages reported;
+    EXPECT_EQ(FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(Path("none"), 1)), nullptr);
+    EXPECT_FALSE(m_Manager.ReadAllObjectsOfFile(Path("none")));
+    EXPECT_EQ(FindOrLoadObject(12344), nullptr);
+    EXPECT_THAT(reported.messages, IsEmpty());
+}
+
+TEST_F(Loading, BuiltinResourcesAreRemappedAndHidden) {
+    const std::string path = Write("builtin", WriteSerializedFile(StoreFamilies(1, 1)));
+    m_Manager.SetPathRemap(std::string(kBuiltinResourcesPath), path);
+    m_Manager.SetPathRemap(std::string(kBuiltinResourcesPath), "elsewhere"); // the first one stays
+    const int instanceID = m_Manager.GetInstanceIDOfStoredObject("Library/nuvak default resources", 1);
+    ASSERT_TRUE(FindOrLoadObject(instanceID));
+    EXPECT_EQ(FindOrLoadObject(instanceID)->GetHideFlags(), kHideAll);
+}
+
+TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
+    const SerializedObject objects[] = {
+        // Two fathers of each other.
+        StoredGameObject{.name = "A", .components = {{Transform::kClassID, {0, 2}}}}.Store(1),
+        StoredTransform{.gameObject = {0, 1}, .father = {0, 4}, .children = {{0, 4}}}.Store(2),
+        StoredGameObject{.name = "B", .components = {{Transform::kClassID, {0, 4}}}}.Store(3),
+        StoredTransform{.gameObject = {0, 3}, .father = {0, 2}, .children = {{0, 2}}}.Store(4),
+        // A component that is a game object, and a father that is one.
+        StoredGameObject{.name = "C", .components = {{Transform::kClassID, {0, 1}}}}.Store(5),
+        StoredGameObject{.name = "D", .components = {{Transform::kClassID, {0, 7}}}}.Store(6),
+        StoredTransform{.gameObject = {0, 6}, .father = {0, 1}}.Store(7),
+    };
+    const ReportedMessages reported;
+    const std::vector<GameObject*> level = LoadLevel(Write("level", WriteSerializedFile(objects)));
+    ASSERT_EQ(level.size(), 4u);
+    const auto* a = level[0]->GetComponent<Transform>();
+    const auto* b = level[1]->GetComponent<Transform>();
+    EXPECT_EQ(a->GetFather(), nullptr);
+    EXPECT_EQ(b->GetFather(), a);
+    EXPECT_EQ(b->GetChildCount(), 0);
+    ASSERT_TRUE(level[2]->GetComponent<Transform>());
+    EXPECT_EQ(level[2]->GetComponent<Transform>()->GetGameObject(), level[2]);
+    EXPECT_EQ(level[3]->GetComponent<Transform>()->GetFather(), nullptr);
+    EXPECT_THAT(reported.messages, Contains(HasSubstr("Transform is its own ancestor")));
+}
+
+// The long form: --gtest_filter=Loading.SurvivesDamagedFiles --gtest_shuffle --gtest_repeat=50
+TEST_F(Loading, SurvivesDamagedFiles) {
+    const std::string externals[] = {Path("other")};
+    Write("other", WriteSerializedFile(StoreFamilies(2, 2)));
+    const std::vector<std::byte> valid = WriteSerializedFile(StoreFamilies(9, 3), externals);
+    std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
+    const auto below = [&](size_t bound) { return random() % bound; };
+
+    std::FILE* console = GetConsoleOutputStream();
+    SetConsoleOutputStream(nullptr);
+    for (int copy = 0; copy < 2000; ++copy) {
+        std::vector<std::byte> bytes = valid;
+        if (below(10) == 0) {
+            bytes.resize(below(bytes.size()));
+            if (bytes.size() >= 8 && below(2)) { // cut, but with a header that says so
+                const uint32_t size = __builtin_bswap32(static_cast<uint32_t>(bytes.size()));
+                std::memcpy(bytes.data() + 4, &size, sizeof(size));
+            }
+        }
+        constexpr std::byte kTellingValues[] = {std::byte{0}, std::byte{1}, std::byte{0x7F}, std::byte{0x80},
+                                                std::byte{0xFF}};
+        if (!bytes.empty())
+            for (size_t changes = 1 + below(3); changes > 0; --changes)
+                bytes[below(bytes.size())] = below(2) ? kTellingValues[below(5)] : std::byte(below(256));
+
+        const std::vector<GameObject*> level = LoadLevel(Write("damaged", bytes));
+        for (const GameObject* gameObject : level) {
+            const auto* transform = gameObject->GetComponent<Transform>();
+            ASSERT_TRUE(transform);
+            ASSERT_LT(transform->GetDepth(), 20);
+            for (int i = 0; i < transform->GetChildCount(); ++i)
+                ASSERT_EQ(transform->GetChild(i)->GetFather(), transform);
+            transform->GetLocalToWorldMatrix();
+        }
+        m_Manager.UnloadUnusedFiles();
+        DestroyLoadedObjects();
+    }
+    SetConsoleOutputStream(console);
+}
+
+TEST_F(Loading, TheMainThreadTakesWhatItNeedsWhileAFileIsRead) {
+    constexpr int kCount = 1000;
+    const std::string path = Write("assets", WriteSerializedFile(StoreFamilies(kCount, 10)));
+    std::vector<PPtr<GameObject>> gameObjects(kCount);
+    for (int i = 0; i < kCount; ++i)
+        gameObjects[static_cast<size_t>(i)].SetInstanceID(m_Manager.GetInstanceIDOfStoredObject(path, 2 * i + 1));
+
+    std::thread loadingThread([&] { m_Manager.ReadAllObjectsOfFile(path); });
+    for (size_t i = 0; i < kCount; i += 3) { // some from the file, some that were read already
+        const size_t place = i % 2 ? i : kCount - 1 - i;
+        ASSERT_TRUE(gameObjects[place]);
+        ASSERT_EQ(gameObjects[place]->GetName(), "Object " + std::to_string(place));
+    }
+    loadingThread.join();
+    while (!m_Manager.IntegratePendingObjects(0)) {
+    }
+    for (size_t i = 0; i < kCount; ++i) {
+        const Object* object = Object::LookUpInstanceID(gameObjects[i].GetInstanceID());
+        ASSERT_TRUE(object);
+        ASSERT_EQ(object->GetName(), "Object " + std::to_string(i));
+    }
+    EXPECT_EQ(FindAllObjects<GameObject>().size(), FindAllObjects<Transform>().size());
+}
