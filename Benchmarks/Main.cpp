@@ -57,14 +57,16 @@ struct Benchmark {
 // One function of each file below this folder, in the order of the rooms.
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
-void BenchmarkLevelReading();
+void BenchmarkDraws();
 void BenchmarkImageFiles();
+void BenchmarkLevelReading();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
-    {"Level reading", BenchmarkLevelReading},
+    {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
+    {"Level reading", BenchmarkLevelReading},
 };
 
 int main(int argumentCount, char** arguments) {

@@ -7,18 +7,20 @@
 #include <cstddef>
 #include <span>
 
-/// Appends the bytes of fields to a buffer. Pointers are stored as instance IDs.
+/// Appends the bytes of fields to a buffer.
 class BinaryWriteTransfer {
 public:
     static constexpr bool kIsReading = false;
 
-    explicit BinaryWriteTransfer(std::vector<std::byte>& bytes) : m_Bytes(bytes) {}
+    explicit BinaryWriteTransfer(std::vector<std::byte>& bytes, PointerConverter* pointers = nullptr)
+        : m_Bytes(bytes), m_Pointers(pointers) {}
 
     template <class T> void Transfer(T& value, const char* /*name*/, uint32_t /*flags*/ = kNoTransferFlags) {
         if constexpr (kStoredAsInMemory<T> || std::same_as<T, bool> || std::is_enum_v<T>)
             Write(value);
         else if constexpr (PointerField<T>)
-            Write(SerializedPointer{.fileID = value.GetInstanceID()});
+            Write(m_Pointers ? m_Pointers->FromInstanceID(value.GetInstanceID())
+                             : SerializedPointer{.fileID = value.GetInstanceID()});
         else if constexpr (std::same_as<T, std::string>)
             WriteArray(value);
         else if constexpr (ArrayField<T>)
@@ -65,4 +67,5 @@ private:
     }
 
     std::vector<std::byte>& m_Bytes;
+    PointerConverter* m_Pointers;
 };

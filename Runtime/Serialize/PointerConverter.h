@@ -6,10 +6,11 @@ struct SerializedPointer {
     int pathID = 0;
 };
 
-/// Turns pointers of the file that is being read into instance IDs. Without one, what is stored is the instance ID
-/// itself.
+/// Turns pointers between their form in memory, an instance ID, and their form in the file that is being read or
+/// written. As it stands here, the instance ID itself is stored.
 class PointerConverter {
 public:
     virtual ~PointerConverter() = default;
-    virtual int ToInstanceID(SerializedPointer pointer) = 0;
+    virtual int ToInstanceID(SerializedPointer pointer) { return pointer.fileID; }
+    virtual SerializedPointer FromInstanceID(int instanceID) { return {.fileID = instanceID, .pathID = 0}; }
 };
