@@ -1,5 +1,6 @@
 #include "Tools/ClassLayouts.h"
 
+#include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
@@ -19,15 +20,34 @@ static std::unique_ptr<Object> MakeObject(std::string_view className) {
     return component;
 }
 
+/// Null for an engine class.
+static const ScriptClass* GetScriptClassOf(const Object& object) {
+    const auto* component = dynamic_cast<const MonoBehaviour*>(&object);
+    return component && component->GetScript() ? &component->GetScriptClass() : nullptr;
+}
+
 static std::vector<std::string> ListKinds(const Object& object) {
     std::vector<std::string> kinds;
-    if (const auto* component = dynamic_cast<const MonoBehaviour*>(&object); component && component->GetScript())
+    if (GetScriptClassOf(object))
         for (const ScriptClass* scriptClass : GetScriptClasses())
-            if (scriptClass->isInstance(*component->GetScript())) kinds.emplace_back(scriptClass->name);
+            if (scriptClass->isInstance(*static_cast<const MonoBehaviour&>(object).GetScript()))
+                kinds.emplace_back(scriptClass->name);
     for (const RegisteredClass* record = FindRegisteredClass(object.GetClassID()); record;
          record = FindRegisteredClass(record->baseID))
         kinds.emplace_back(record->entry->name);
     return kinds;
+}
+
+static std::vector<std::string> ListRequired(const Object& object) {
+    std::vector<std::string> required;
+    for (const int classID : GetRequiredComponentClasses(object.GetClassID()))
+        required.emplace_back(ClassIDToName(classID));
+    if (const ScriptClass* scriptClass = GetScriptClassOf(object))
+        for (const auto& getType : scriptClass->requiredComponents) {
+            const ComponentType type = getType();
+            required.emplace_back(type.scriptClass ? type.scriptClass->name : ClassIDToName(type.classID));
+        }
+    return required;
 }
 
 ClassLayouts::ClassLayouts() {
@@ -42,7 +62,8 @@ const ClassLayout* ClassLayouts::Find(std::string_view name) {
 
     const std::unique_ptr<Object> object = MakeObject(name);
     if (!object) return nullptr;
-    layout = std::make_unique<ClassLayout>(std::string(name), object->GetClassID(), ListKinds(*object));
+    layout = std::make_unique<ClassLayout>(std::string(name), object->GetClassID(), ListKinds(*object),
+                                           ListRequired(*object));
     GenerateTypeTree(*object, layout->fields);
     layout->fields.type = name;
     layout->defaults = WriteObjectToBuffer(*object);

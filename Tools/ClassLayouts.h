@@ -14,11 +14,13 @@ class Object;
 struct ClassLayout {
     std::string name; ///< as texts say it: an engine class or a script class
     int classID;
-    std::vector<std::string> kinds; ///< the class and all that it derives from: what pointers to it may ask for
-    TypeTree fields;
-    std::vector<std::byte> defaults; ///< the bytes of a fresh object
+    std::vector<std::string> kinds;         ///< the class and all that it derives from: what pointers to it may ask for
+    std::vector<std::string> required = {}; ///< kinds of components that must stand beside it
+    TypeTree fields = {};
+    std::vector<std::byte> defaults = {}; ///< the bytes of a fresh object
 
     bool IsA(std::string_view kind) const;
+    bool HasName() const { return FindTypeTreeByPath(fields, "m_Name"); }
 };
 
 class ClassLayouts {
