@@ -6,9 +6,11 @@
 #include <algorithm>
 #include <stdexcept>
 
+std::vector<Object*> ImportShader(const std::string& path);
+
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        // {"png", &ImportPicture},
+        {"shader", &ImportShader},
     };
     return importers;
 }
