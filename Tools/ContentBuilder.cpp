@@ -184,7 +184,7 @@ private:
         TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
         name.Add("m_Name", TextNode::Scalar(asset.root.name));
         for (ContentObject& object : asset.root.objects)
-            if (object.layout->IsA("NamedObject")) object.texts.insert(object.texts.begin(), &name);
+            if (object.layout->HasName()) object.texts.insert(object.texts.begin(), &name);
         AssignPathIDs(asset.root, *asset.file);
 
         for (size_t i = 0; i < imported.size(); ++i) {
@@ -259,7 +259,7 @@ private:
     }
 
     ContentObject& AddObject(ContentNode& node, const ClassLayout& layout, const TextNode* text) {
-        ContentObject& object = node.objects.emplace_back(&layout, 0, layout.defaults, std::vector<const TextNode*>());
+        ContentObject& object = node.objects.emplace_back(&layout, 0, layout.defaults);
         if (text) object.texts.push_back(text);
         return object;
     }
@@ -282,7 +282,7 @@ private:
         for (const TextNode& item : ReadList(body.Find("components"))) AddComponent(node, item);
         if (!FindTransform(node)) {
             const ClassLayout& layout = *m_Layouts.Find("Transform");
-            node.objects.insert(node.objects.begin() + 1, {&layout, 0, layout.defaults, {}});
+            node.objects.insert(node.objects.begin() + 1, {&layout, 0, layout.defaults});
         }
         const TextNode* components = body.Find("components");
         CheckComponents(node, components ? *components : place);
@@ -323,10 +323,10 @@ private:
             const std::string& name = object.GetClassName();
             if (count(name) > 1 && !ComponentAllowsMultiple(object.layout->classID))
                 m_Errors.Add(place, "'" + node.name + "' has more than one " + name + ".");
-            for (const int required : GetRequiredComponentClasses(object.layout->classID))
-                if (count(ClassIDToName(required)) == 0)
-                    m_Errors.Add(place, "'" + node.name + "' has a " + name + ", which needs a " +
-                                            std::string(ClassIDToName(required)) + " beside it.");
+            for (const std::string& required : object.layout->required)
+                if (count(required) == 0)
+                    m_Errors.Add(place,
+                                 "'" + node.name + "' has a " + name + ", which needs a " + required + " beside it.");
         }
     }
 

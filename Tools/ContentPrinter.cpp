@@ -205,7 +205,7 @@ private:
         TextNode text = TextNode::Map();
         for (const ContentObject& object : node.objects) {
             TextNode fields = DescribeFields(file, asset, node, object);
-            if (asset && object.layout->IsA("NamedObject")) {
+            if (asset && object.layout->HasName()) {
                 // Assets are called like their files, unless a text says otherwise.
                 const TextNode* name = fields.Find("m_Name");
                 if (!name)

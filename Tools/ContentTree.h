@@ -26,8 +26,8 @@ struct ContentObject {
 
     const ClassLayout* layout;
     int pathID = 0;
-    std::span<const std::byte> bytes;   ///< as stored; in building, the defaults that texts are laid over
-    std::vector<const TextNode*> texts; ///< with fields of the object, each over the ones before
+    std::span<const std::byte> bytes = {};   ///< as stored; in building, the defaults that texts are laid over
+    std::vector<const TextNode*> texts = {}; ///< with fields of the object, each over the ones before
 };
 
 struct ContentNode {

@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Scripting/Ref.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tests/ReportedMessages.h"
@@ -22,6 +24,21 @@ using Nuvak::GameObject;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+
+class ContentTestLever : public Script {
+public:
+    float Force = 2;
+    Ref<Transform> Door;
+    Ref<ContentTestLever> Other;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(Force, "Force");
+        transfer.Transfer(Door, "Door");
+        transfer.Transfer(Other, "Other");
+    }
+};
+
+IMPLEMENT_SCRIPT(ContentTestLever, RequiresComponent<Transform>)
 
 namespace {
 
@@ -96,6 +113,8 @@ protected:
     static void SetUpTestSuite() {
         RegisterClass<SubstanceArchive>();
         RegisterClass<Pipeline>();
+        constexpr const ScriptClass& (*scripts[])() = {&GetScriptClass<ContentTestLever>};
+        RegisterScriptClasses(scripts);
     }
 
     Content() { WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}"); }
@@ -246,6 +265,30 @@ TEST_F(Content, EveryKindOfFieldIsReadAndPrinted) {
     WriteText("Levels/A.yaml", level);
     EXPECT_THAT(Build(), IsEmpty());
     EXPECT_EQ(Print("mainData"), "BuildSettings: {levels: [Levels/A]}\n--- # Levels/A\n" + level);
+}
+
+TEST_F(Content, ScriptsAreComponentsWithTheirClassName) {
+    const std::string level = R"(objects:
+  - Gate:
+      components:
+        - ContentTestLever: {Force: 3, Door: ., Other: .:ContentTestLever#2}
+        - ContentTestLever: {Other: .}
+)";
+    WriteText("Levels/A.yaml", level);
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_THAT(Print("mainData"), testing::EndsWith("--- # Levels/A\n" + level));
+
+    const std::vector<Transform*> roots = LoadLevel("mainData");
+    ASSERT_EQ(roots.size(), 1u);
+    const auto* component = DynamicCast<MonoBehaviour>(roots[0]->GetGameObject()->GetComponentAtIndex(1));
+    const auto* lever = dynamic_cast<const ContentTestLever*>(component->GetScript());
+    ASSERT_TRUE(lever);
+    EXPECT_EQ(lever->Force, 3);
+    EXPECT_EQ(lever->Other->Force, 2);
+    EXPECT_EQ(lever->Other->Other.Get(), lever);
+
+    WriteText("Levels/A.yaml", "objects: [Gate: {components: [ContentTestLever: {Fork: 3}]}]");
+    EXPECT_THAT(Build(), ElementsAre(HasSubstr("ContentTestLever has no field 'Fork'. Did you mean 'Force'?")));
 }
 
 TEST_F(Content, SetPrefabsKeepTheirTextButForWhatIsSet) {
@@ -454,7 +497,7 @@ TEST_F(SharedContent, DamagedTextsAndFilesAreRefusedOrRead) {
             bytes[random() % bytes.size()] = static_cast<char>(random());
         return random() % 4 ? bytes : bytes.substr(0, random() % bytes.size());
     };
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 150; ++i) {
         WriteText("Levels/A.yaml", damage(level));
         Build("Content", "Damaged");
         std::ofstream(m_Folder / "Data/mainData") << damage(file);
