@@ -9,6 +9,7 @@
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
@@ -28,4 +29,5 @@ void RegisterIncludedClasses() {
     RegisterClass<BuildSettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Nuvak::Material>();
 }
