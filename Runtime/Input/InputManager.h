@@ -75,6 +75,10 @@ public:
     /// The way of this frame; z is that of the wheel.
     const Vector3f& GetMouseDelta() const { return m_MouseDelta; }
 
+    /// What the device feels, in g along its own axes.
+    const Vector3f& GetAcceleration() const { return m_Acceleration; }
+    void SetAcceleration(const Vector3f& acceleration) { m_Acceleration = acceleration; }
+
     /// Set while a text field of the GUI takes the keys.
     bool GetTextFieldInput() const { return m_TextFieldInput; }
     void SetTextFieldInput(bool textFieldInput) { m_TextFieldInput = textFieldInput; }
@@ -92,6 +96,7 @@ private:
     Keys m_KeysUp;
     Vector2f m_MousePosition;
     Vector3f m_MouseDelta;
+    Vector3f m_Acceleration;
     std::array<float, kJoystickCount* kJoystickAxisCount> m_JoystickAxes = {};
     bool m_TextFieldInput = false;
     bool m_QuitRequested = false;

@@ -34,7 +34,14 @@ void OnScreenKeyboard::Type(std::string_view text) {
     if (m_IsOpen) m_Text += text;
 }
 
-void OnScreenKeyboard::Press(int keyCode) {
+bool OnScreenKeyboard::TakeKey(int keyCode, bool isPressed) {
+    if (!isPressed) {
+        if (keyCode == m_HeldKey) m_HeldKey = kKeyNone;
+        return false;
+    }
+    if (!m_IsOpen) return keyCode == m_HeldKey;
+
+    m_HeldKey = keyCode;
     const bool isReturn = keyCode == kKeyReturn || keyCode == kKeyPadEnter;
     if (keyCode == kKeyBackspace)
         RemoveLastCharacter(m_Text);
@@ -42,6 +49,7 @@ void OnScreenKeyboard::Press(int keyCode) {
         Type("\n");
     else if (isReturn || keyCode == kKeyEscape)
         Close();
+    return true;
 }
 
 OnScreenKeyboard& GetOnScreenKeyboard() {

@@ -17,14 +17,16 @@ public:
     const std::string& GetText() const { return m_Text; }
 
     void Type(std::string_view text);
-    /// Backspace takes the last character back. Return ends a single line, Escape any text.
-    void Press(int keyCode);
+    /// Backspace takes the last character back, Return ends a single line, Escape any text. False for keys that are the
+    /// game's.
+    bool TakeKey(int keyCode, bool isPressed);
 
 private:
     std::string m_Text;
     bool m_IsMultiline = false;
     bool m_IsOpen = false;
     bool m_IsDone = false;
+    int m_HeldKey = 0; // the last one taken: until it is let go of, it doesn't reach the game either
 };
 
 OnScreenKeyboard& GetOnScreenKeyboard();

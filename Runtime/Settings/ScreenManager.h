@@ -22,12 +22,19 @@ public:
     int GetHeight() const { return m_Height; }
     /// For whoever owns the window. The size is remembered for the next start.
     void SetSize(int width, int height);
+    /// Takes the remembered size, or this one when there is none.
+    void RestoreSize(int width, int height);
 
     ScreenOrientation GetOrientation() const { return m_Orientation; }
     void SetOrientation(ScreenOrientation orientation) { m_Orientation = orientation; }
     /// The player turns the picture after the frame.
     void RequestOrientation(ScreenOrientation orientation) { m_RequestedOrientation = orientation; }
     ScreenOrientation GetRequestedOrientation() const { return m_RequestedOrientation; }
+
+    /// How the device is held: a wide window with its top to the left, a high one upright.
+    ScreenOrientation GetDeviceOrientation() const {
+        return m_Width >= m_Height ? kScreenLandscapeLeft : kScreenPortrait;
+    }
 
 private:
     int m_Width = 0;
