@@ -18,7 +18,7 @@ bool HasPass(const SubShader& subShader, std::initializer_list<LightMode> modes)
 
 bool HasLightmapPass(const SubShader& subShader) { return HasPass(subShader, {kVertexLM, kVertexLMRGBM}); }
 
-/// A subshader whose passes are all drawn always fits any object; otherwise there has to be a pass for vertex lights.
+/// Passes that are always drawn are enough, unless the others are made for another kind of lighting.
 bool DrawsPlainObjects(const SubShader& subShader) {
     if (HasPass(subShader, {kVertex})) return true;
     return HasPass(subShader, {kAlways}) && !HasLightmapPass(subShader) &&

@@ -42,8 +42,7 @@ private:
     std::vector<Entry> m_Entries;
 };
 
-class PropertySheet {
-public:
+struct PropertySheet {
     void SetFloat(FastPropertyName name, float value) { floats[name] = value; }
     void SetVector(FastPropertyName name, const Vector4f& value) { vectors[name] = value; }
     void SetMatrix(FastPropertyName name, const Matrix4x4f& value) { matrices[name] = value; }
