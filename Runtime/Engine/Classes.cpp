@@ -17,6 +17,8 @@
 #include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Shaders/Material.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 
@@ -40,6 +42,7 @@ void RegisterIncludedClasses() {
     RegisterClass<Mesh>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Nuvak::Material>();
     RegisterClass<MonoBehaviour>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();

@@ -1,5 +1,6 @@
 #include "Runtime/Shaders/IntShader.h"
 
+#include "Runtime/Shaders/GrabPass.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -17,7 +18,7 @@ bool HasPass(const SubShader& subShader, std::initializer_list<LightMode> modes)
 
 bool HasLightmapPass(const SubShader& subShader) { return HasPass(subShader, {kVertexLM, kVertexLMRGBM}); }
 
-/// A subshader whose passes are all drawn always fits any object; otherwise there has to be a pass for vertex lights.
+/// Passes that are always drawn are enough, unless the others are made for another kind of lighting.
 bool DrawsPlainObjects(const SubShader& subShader) {
     if (HasPass(subShader, {kVertex})) return true;
     return HasPass(subShader, {kAlways}) && !HasLightmapPass(subShader) &&
@@ -73,8 +74,10 @@ private:
         return true;
     }
 
-    /// The screen can't be copied yet.
-    bool AddPass(const ParserGrabPass&, SubShader&) { return false; }
+    bool AddPass(const ParserGrabPass& parsed, SubShader& subShader) {
+        subShader.passes.push_back(std::make_shared<GrabPass>(parsed));
+        return true;
+    }
 
     /// False when the pass that another shader should lend isn't there.
     bool AddPass(const ParserUsePass& parsed, SubShader& subShader) {

@@ -38,7 +38,6 @@ struct PassState {
 
     VectorRef color;
     bool lighting = false;
-    bool separateSpecular = false;
     ColorMaterialMode colorMaterial = kColorMaterialDisabled;
     VectorRef ambient;
     VectorRef diffuse;
@@ -55,7 +54,6 @@ struct PassState {
     VertexChannelBindings channels;
     ShaderTags tags;
     std::string name;
-    int lod = 0;
 };
 
 /// One texture of a pass, and how it combines with what the stage before gave.

@@ -31,6 +31,7 @@ public:
         return m_Entries.emplace(entry, name, T())->second;
     }
 
+    void Clear() { m_Entries.clear(); }
     auto begin() { return m_Entries.begin(); }
     auto end() { return m_Entries.end(); }
     auto begin() const { return m_Entries.begin(); }
@@ -41,8 +42,7 @@ private:
     std::vector<Entry> m_Entries;
 };
 
-class PropertySheet {
-public:
+struct PropertySheet {
     void SetFloat(FastPropertyName name, float value) { floats[name] = value; }
     void SetVector(FastPropertyName name, const Vector4f& value) { vectors[name] = value; }
     void SetMatrix(FastPropertyName name, const Matrix4x4f& value) { matrices[name] = value; }
@@ -72,5 +72,10 @@ struct GlobalShaderValues {
     FogMode fogMode = kFogDisabled; ///< Of the scene; a pass can have its own.
 };
 GlobalShaderValues& GetGlobalShaderValues();
+
+/// Makes the built-in textures known to shaders. Runs before anything is drawn.
+void Initialize();
+/// Forgets all global values and textures. Runs before the device goes.
+void Cleanup();
 
 } // namespace Lumora

@@ -200,7 +200,6 @@ private:
             ReadPass(state, subShader);
         } while (!Accept('}'));
         subShader.tags = std::move(state.tags);
-        subShader.lod = state.lod;
         m_Shader.subShaders.push_back(std::move(subShader));
     }
 
@@ -278,7 +277,7 @@ private:
             break;
         case TokenKind::Fog: ReadFog(state); break;
         case TokenKind::Lighting: state.lighting = ReadSwitch(); break;
-        case TokenKind::Lod: state.lod = Expect(TokenKind::Number).value; break;
+        case TokenKind::Lod: Expect(TokenKind::Number); break; // every subshader may be shown
         case TokenKind::Material: ReadMaterial(state); break;
         case TokenKind::Name: state.name = ToUpperCopy(ExpectString()); break;
         case TokenKind::Offset:
@@ -287,7 +286,7 @@ private:
             state.raster.depthBias = Expect(TokenKind::Number).value;
             break;
         case TokenKind::Program: ReadProgram(); break;
-        case TokenKind::SeparateSpecular: state.separateSpecular = ReadSwitch(); break;
+        case TokenKind::SeparateSpecular: ReadSwitch(); break; // highlights are always part of the colour here
         case TokenKind::Tags: state.tags.AddMissingFrom(ReadTags()); break;
         case TokenKind::ZTest: state.depth.function = ReadComparison(); break;
         case TokenKind::ZWrite: state.depth.write = ReadSwitch(); break;

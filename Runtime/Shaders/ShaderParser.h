@@ -50,7 +50,6 @@ struct ParserGrabPass {
 struct ParserSubShader {
     std::vector<std::variant<ParserPass, ParserUsePass, ParserGrabPass>> passes;
     ShaderTags tags;
-    int lod = 0;
 };
 
 struct ParserDependency {

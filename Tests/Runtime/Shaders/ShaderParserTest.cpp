@@ -100,7 +100,6 @@ TEST(ShaderParser, ReadsEveryStateStatement) {
         BindChannels { Bind "vertex", Vertex Bind "TexCoord1", TexCoord0 Bind "Color", Color }
     )")
                                 .state;
-    EXPECT_EQ(state.lod, 200);
     EXPECT_EQ(state.name, "BASE");
     EXPECT_EQ(state.raster.slopeScaledDepthBias, -1.5f);
     EXPECT_EQ(state.raster.depthBias, 2);
@@ -112,7 +111,6 @@ TEST(ShaderParser, ReadsEveryStateStatement) {
     EXPECT_EQ(state.color.components[1].property, FastPropertyName("_Green"));
     EXPECT_EQ(ValueOf(state.color.components[3]), 1);
     EXPECT_EQ(state.colorMaterial, kColorMaterialAmbientAndDiffuse);
-    EXPECT_TRUE(state.separateSpecular);
     EXPECT_EQ(state.diffuse.property, FastPropertyName("_Color"));
     EXPECT_EQ(ValueOf(state.shininess), 0.7f);
     EXPECT_EQ(state.fogMode, kFogExponentialSquared);
