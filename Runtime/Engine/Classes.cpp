@@ -16,6 +16,7 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Settings/TimeManager.h"
 
@@ -39,6 +40,7 @@ void RegisterIncludedClasses() {
     RegisterClass<Mesh>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Nuvak::Material>();
     RegisterClass<MonoBehaviour>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();

@@ -1,6 +1,7 @@
 #include "Runtime/Graphics/BuiltinTextures.h"
 
 #include <array>
+#include <set>
 
 namespace {
 
@@ -80,6 +81,13 @@ void InitBuiltinTextures() {
                          {"nuvak_LightmapInd", black}}};
     s_Textures.spotCookie = MakeSpotCookie();
     s_Textures.gray = MakePlain(16, {128, 128, 128, 128});
+}
+
+void CleanupBuiltinTextures() {
+    std::set<Texture2D*> textures = {s_Textures.spotCookie, s_Textures.gray};
+    for (const BuiltinTexture& named : s_Textures.named) textures.insert(named.texture);
+    for (Texture2D* texture : textures) Object::DeleteObject(texture);
+    s_Textures = {};
 }
 
 std::span<const BuiltinTexture> GetBuiltinTextures() { return s_Textures.named; }

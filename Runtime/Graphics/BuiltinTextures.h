@@ -13,6 +13,8 @@ Texture2D* MakeBuiltinTexture(int width, int height, TextureFormat format,
 
 /// Before anything is drawn. Later calls do nothing.
 void InitBuiltinTextures();
+/// Before the device goes.
+void CleanupBuiltinTextures();
 
 struct BuiltinTexture {
     std::string_view name; ///< As shaders write it.

@@ -1,5 +1,6 @@
 #include "Runtime/Shaders/IntShader.h"
 
+#include "Runtime/Shaders/GrabPass.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -73,8 +74,10 @@ private:
         return true;
     }
 
-    /// The screen can't be copied yet.
-    bool AddPass(const ParserGrabPass&, SubShader&) { return false; }
+    bool AddPass(const ParserGrabPass& parsed, SubShader& subShader) {
+        subShader.passes.push_back(std::make_shared<GrabPass>(parsed));
+        return true;
+    }
 
     /// False when the pass that another shader should lend isn't there.
     bool AddPass(const ParserUsePass& parsed, SubShader& subShader) {

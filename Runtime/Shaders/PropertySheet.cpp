@@ -1,5 +1,6 @@
 #include "Runtime/Shaders/PropertySheet.h"
 
+#include "Runtime/Graphics/BuiltinTextures.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -56,6 +57,17 @@ const TexEnv& PropertySheet::LookUpTexture(FastPropertyName name) const {
 GlobalShaderValues& GetGlobalShaderValues() {
     static GlobalShaderValues values;
     return values;
+}
+
+void Initialize() {
+    InitBuiltinTextures();
+    for (const auto& [name, texture] : GetBuiltinTextures())
+        GetGlobalShaderValues().sheet.SetTexture(FastPropertyName(name), texture->GetSampledTexture());
+}
+
+void Cleanup() {
+    GetGlobalShaderValues() = {};
+    CleanupBuiltinTextures();
 }
 
 } // namespace Lumora

@@ -31,6 +31,7 @@ public:
         return m_Entries.emplace(entry, name, T())->second;
     }
 
+    void Clear() { m_Entries.clear(); }
     auto begin() { return m_Entries.begin(); }
     auto end() { return m_Entries.end(); }
     auto begin() const { return m_Entries.begin(); }
@@ -72,5 +73,10 @@ struct GlobalShaderValues {
     FogMode fogMode = kFogDisabled; ///< Of the scene; a pass can have its own.
 };
 GlobalShaderValues& GetGlobalShaderValues();
+
+/// Makes the built-in textures known to shaders. Runs before anything is drawn.
+void Initialize();
+/// Forgets all global values and textures. Runs before the device goes.
+void Cleanup();
 
 } // namespace Lumora

@@ -50,11 +50,11 @@ void Shader::Parse() {
     ShaderErrors errors;
     if (ParseShaderText(m_Script, parsed, errors) && !errors.HasErrors())
         m_IntShader = BuildShader(parsed, findShader, errors);
-    m_ShaderName = parsed.name;
+    SetName(parsed.name);
     m_IsParsing = false;
 
     if (m_IntShader) return;
-    ConsolePrintf("Unsupported: %s\n", m_ShaderName.c_str());
+    ConsolePrintf("Unsupported: %s\n", parsed.name.c_str());
     m_IntShader = GetDefault().m_IntShader;
 }
 
@@ -71,7 +71,7 @@ Shader& Shader::GetDefault() {
 
 void Shader::CleanupDefault() {
     Object::DeleteObject(DefaultShader());
-    GetGlobalShaderValues() = {};
+    Cleanup();
 }
 
 template <class TransferFunction> void Shader::Transfer(TransferFunction& transfer) {

@@ -1,78 +1,16 @@
 // The shader texts that the game ships, on the real device.
 
-#include "Runtime/GfxDevice/GfxDevice.h"
-#include "Runtime/Images/Image.h"
-#include "Runtime/Math/Quaternionf.h"
-#include "Runtime/Shaders/IntShader.h"
-#include "Tests/OffscreenWindow.h"
+#include "Runtime/Graphics/Texture2D.h"
 #include "Tests/Pictures.h"
-
-#include <gmock/gmock.h>
+#include "Tests/Runtime/Shaders/ShaderAssets.h"
+#include "Tools/Import/Importers.h"
 
 #include <cmath>
-#include <cstring>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
-#include <map>
 #include <numbers>
-#include <vector>
-
-using namespace Lumora;
+#include <set>
 
 namespace {
-
-std::string ReadText(const std::filesystem::path& path) {
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-/// All shaders of the folder by the names in their texts. Each is built when it is first asked for.
-class ShaderFolder {
-public:
-    explicit ShaderFolder(const std::string& folder) {
-        for (const auto& file : std::filesystem::directory_iterator(std::filesystem::path(SOURCE_FOLDER) / folder)) {
-            ParserShader parsed;
-            EXPECT_TRUE(ParseShaderText(ReadText(file.path()), parsed, m_Errors)) << file.path();
-            EXPECT_TRUE(m_Shaders.try_emplace(parsed.name, Entry{parsed, nullptr}).second) << file.path();
-        }
-    }
-
-    std::vector<std::string> Names() const {
-        std::vector<std::string> names;
-        for (const auto& [name, entry] : m_Shaders) names.push_back(name);
-        return names;
-    }
-
-    const IntShader* Get(const std::string& name) {
-        const auto found = m_Shaders.find(name);
-        if (found == m_Shaders.end()) return nullptr;
-        auto& [parsed, built] = found->second;
-        if (!built)
-            built = BuildShader(
-                parsed, [&](const std::string& other) { return Get(other); }, m_Errors);
-        return built.get();
-    }
-
-    const std::set<ShaderError>& Errors() const { return m_Errors.Entries(); }
-
-private:
-    struct Entry {
-        ParserShader parsed;
-        std::unique_ptr<IntShader> built;
-    };
-    std::map<std::string, Entry> m_Shaders;
-    ShaderErrors m_Errors;
-};
-
-class BuiltinShaders : public testing::Test {
-protected:
-    BuiltinShaders() { InitializeGfxDevice(); }
-
-    static constexpr int kCell = 64;
-    OffscreenWindow window{8 * kCell, 8 * kCell};
-    ShaderFolder shaders{"Content/Builtin/Shaders"};
-};
 
 /// The near half of a ball, with a colour for each vertex.
 class Ball {
@@ -114,66 +52,62 @@ private:
     VBO m_Buffer;
 };
 
-template <class Paint> std::shared_ptr<const SampledTexture> MakeTexture(Paint paint) {
+template <class Paint> Texture2D* MakeTexture(Paint paint) {
     constexpr int kSize = 64;
-    std::vector<uint8_t> pixels(kSize * kSize * 4);
+    std::vector<ColorRGBAf> colors;
     for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) {
-            const auto color = ColorRGBA32::FromColorRGBAf(paint((x + 0.5f) / kSize, (y + 0.5f) / kSize));
-            std::memcpy(&pixels[(y * kSize + x) * 4], &color, 4);
-        }
-    const int textureID = GfxDevice::CreateTextureID();
-    GetGfxDevice().UploadTexture2D(textureID, pixels, kSize, kSize, TextureFormat::RGBA32, 1);
-    GetGfxDevice().SetTextureParams(textureID, kFilterBilinear, kWrapRepeat, 1, false);
-    return std::make_shared<SampledTexture>(SampledTexture{.id = textureID});
+        for (int x = 0; x < kSize; ++x) colors.push_back(paint((x + 0.5f) / kSize, (y + 0.5f) / kSize));
+    Texture2D* const texture = Texture2D::Create(kSize, kSize, TextureFormat::RGBA32, false);
+    texture->SetPixels(colors);
+    texture->Apply();
+    return texture;
 }
 
 } // namespace
 
-TEST_F(BuiltinShaders, AllRunOnThisDevice) {
-    for (const std::string& name : shaders.Names()) {
-        const IntShader* const shader = shaders.Get(name);
-        ASSERT_TRUE(shader) << name;
-        EXPECT_GE(shader->plainSubShader, 0) << name;
-        EXPECT_GT(shader->subShaders[0].usablePassCount, 0u) << name;
+TEST_F(ShaderAssets, OfTheGameLookAsTheyShould) {
+    std::set<std::filesystem::path> paths;
+    for (const auto& file : std::filesystem::directory_iterator(SOURCE_FOLDER "/Content/Builtin/Shaders"))
+        paths.insert(file.path());
+    std::vector<Shader*> shaders;
+    for (const auto& path : paths) {
+        shaders.push_back(static_cast<Shader*>(ImportFile(path)[0]));
+        List(shaders.back(), std::string(shaders.back()->GetName()));
     }
-    for (const ShaderError& error : shaders.Errors()) ADD_FAILURE() << error.line << ": " << error.message;
-}
+    shaders.push_back(&Shader::GetDefault());
 
-TEST_F(BuiltinShaders, LookAsTheyShould) {
-    GfxDevice& device = GetGfxDevice();
-    PropertySheet& global = GetGlobalShaderValues().sheet;
-    const auto plain = [](ColorRGBAf color) { return MakeTexture([=](float, float) { return color; }); };
-    global.SetTexture(FastPropertyName("white"), plain({1, 1, 1, 1}));
-    global.SetTexture(FastPropertyName("black"), plain({0, 0, 0, 0}));
-    global.SetTexture(FastPropertyName("gray"), plain({0.5f, 0.5f, 0.5f, 0.5f}));
-    global.SetTexture(FastPropertyName("bump"), plain({0.5f, 0.5f, 1, 0.5f}));
-    const auto picture = MakeTexture([](float u, float v) {
+    Texture2D* const picture = MakeTexture([](float u, float v) {
         const bool odd = (u < 0.5f) != (v < 0.5f);
         return odd ? ColorRGBAf{0.9f, 0.55f, 0.2f, 1} : ColorRGBAf{0.95f, 0.9f, 0.8f, 0.3f};
     });
-    const auto sky = MakeTexture([](float, float v) { return ColorRGBAf{0.3f, 0.5f + v / 2, v, 1}; });
+    Texture2D* const sky = MakeTexture([](float, float v) { return ColorRGBAf{0.3f, 0.5f + v / 2, v, 1}; });
 
+    constexpr int kCell = 64;
     Ball ball;
+    GfxDevice& device = GetGfxDevice();
     device.Clear(kClearAllBuffers, {0.35f, 0.45f, 0.55f, 1});
     int cell = 0;
-    for (const std::string& name : shaders.Names()) {
-        const PixelRectangle rect = {cell % 8 * kCell, (7 - cell / 8) * kCell, kCell, kCell};
+    for (Shader* shader : shaders) {
+        device.SetViewport({cell % 8 * kCell, (7 - cell / 8) * kCell, kCell, kCell});
         ++cell;
-        device.SetViewport(rect);
         device.SetProjectionMatrix(Matrix4x4f().SetOrtho(-1.1f, 1.1f, -1.1f, 1.1f, 0.1f, 10));
         device.SetViewMatrix(Matrix4x4f().SetScale({1, 1, -1}) * Matrix4x4f().SetTranslate({0, 0, 3}));
         device.SetAmbient({0.15f, 0.15f, 0.15f, 0.5f});
         device.SetLight(0, {.position = {0.5f, -0.7f, 0.5f, 0}, .color = {0.5f, 0.5f, 0.5f, 1}});
 
-        const IntShader& shader = *shaders.Get(name);
-        PropertySheet sheet = shader.defaults;
-        for (auto& [property, environment] : sheet.textures)
+        EXPECT_EQ(shader->IsSupported(), shader != &Shader::GetDefault()) << shader->GetName();
+        Nuvak::Material& material = *Nuvak::Material::CreateMaterial(*shader);
+        for (const auto& [name, environment] : shader->GetIntShader().defaults.textures)
             if (environment.defaultTexture != FastPropertyName("bump"))
-                environment.SetTexture(environment.texGen == kTexGenDisabled ? picture : sky);
-        for (const auto& pass : shader.subShaders[shader.plainSubShader].UsablePasses())
-            if (pass->GetLightMode() <= kVertex)
-                if (const VertexChannelBindings* const channels = pass->ApplyPass(sheet)) ball.Draw(*channels);
+                material.SetTexture(name, environment.texGen == kTexGenDisabled ? picture : sky);
+
+        const int subShader = shader->GetIntShader().GetActiveSubShader(false);
+        const auto passes = shader->GetIntShader().subShaders.at(subShader).UsablePasses();
+        for (int pass = 0; pass < static_cast<int>(passes.size()); ++pass)
+            if (passes[pass]->GetLightMode() <= Lumora::kVertex)
+                ball.Draw(*material.SetPassWithShader(pass, *shader, subShader));
     }
-    ExpectPicture(ReadPicture(8 * kCell, 8 * kCell), "Tests/Runtime/Shaders/BuiltinShaders.png");
+    ExpectPicture(ReadPicture(512, 512), "Tests/Runtime/Shaders/BuiltinShaders.png");
+    Object::DeleteObject(picture);
+    Object::DeleteObject(sky);
 }

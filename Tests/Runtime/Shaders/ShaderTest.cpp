@@ -1,63 +1,8 @@
-#include "Runtime/GfxDevice/GfxDevice.h"
-#include "Runtime/Images/TextureFormat.h"
-#include "Runtime/Serialize/BinaryReadTransfer.h"
-#include "Runtime/Serialize/BinaryWriteTransfer.h"
-#include "Runtime/Shaders/ScriptMapper.h"
-#include "Tests/OffscreenWindow.h"
+#include "Tests/Runtime/Shaders/ShaderAssets.h"
 
-#include <gmock/gmock.h>
-
-using namespace Lumora;
-
-namespace {
-
-/// Shader assets as a level has them: read, and listed by name.
-class ShaderAssets : public testing::Test {
-protected:
-    ShaderAssets() {
-        InitializeGfxDevice();
-        const auto texture = std::make_shared<SampledTexture>(SampledTexture{.id = GfxDevice::CreateTextureID()});
-        const uint8_t grey[4] = {128, 128, 128, 128};
-        GetGfxDevice().UploadTexture2D(texture->id, grey, 1, 1, TextureFormat::RGBA32, 1);
-        GetGlobalShaderValues().sheet.SetTexture(FastPropertyName("grey"), texture);
-    }
-    ~ShaderAssets() override {
-        for (const auto& [shader, name] : m_Names) Object::DeleteObject(shader);
-        Object::DeleteObject(GetManager<ScriptMapper>());
-        Shader::CleanupDefault();
-    }
-
-    Shader* Add(const std::string& name, const std::string& items) {
-        auto* const shader = CreateObject<Shader>();
-        Read(*shader, std::string(), "Shader \"" + name + "\" {" + items + "}", std::string());
-        m_Names.emplace_back(shader, name);
-        auto* const mapper = CreateObject<ScriptMapper>();
-        Read(*mapper, m_Names);
-        Object::DeleteObject(GetManager<ScriptMapper>());
-        SetGameManager(FindManagerSlot(ScriptMapper::kClassID), mapper);
-        return shader;
-    }
-
-    static const std::string& FirstPassOf(Shader& shader) {
-        return shader.GetIntShader().subShaders[0].passes[0]->GetName();
-    }
-
-private:
-    /// Fills an object from the stored form of its fields.
-    template <class... Fields> static void Read(Object& object, Fields... fields) {
-        std::vector<std::byte> bytes;
-        BinaryWriteTransfer writer(bytes);
-        (writer.Transfer(fields, ""), ...);
-        MemoryCacher cache(bytes);
-        BinaryReadTransfer reader(cache, 0, bytes.size());
-        object.VirtualTransfer(reader);
-    }
-
-    OffscreenWindow m_Window;
-    std::vector<std::pair<PPtr<Shader>, std::string>> m_Names;
-};
-
-} // namespace
+static const std::string& FirstPassOf(Shader& shader) {
+    return shader.GetIntShader().subShaders[0].passes[0]->GetName();
+}
 
 TEST_F(ShaderAssets, FallBackToShadersThatNobodyHasReadYet) {
     Shader* const shader = Add("First", "Fallback \"Second\"");
@@ -85,11 +30,11 @@ TEST_F(ShaderAssets, DrawMagentaWithATextThatDoesntParse) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "Unsupported: Broken\n");
     EXPECT_FALSE(shader->IsSupported());
 
-    const Pass& pass = *shader->GetIntShader().subShaders[0].passes[0];
+    const Lumora::Pass& pass = *shader->GetIntShader().subShaders[0].passes[0];
     GfxDevice& device = GetGfxDevice();
     device.SetViewport({0, 0, 64, 64});
     device.Clear(kClearAllBuffers, {});
-    const VertexChannelBindings* const channels = pass.ApplyPass(PropertySheet());
+    const VertexChannelBindings* const channels = pass.ApplyPass(Lumora::PropertySheet());
     ASSERT_TRUE(channels);
     device.ImmediateBegin(kImmediateQuads);
     for (const auto& [x, y] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
