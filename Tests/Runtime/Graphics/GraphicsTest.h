@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Runtime/BaseClasses/Object.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Tests/OffscreenWindow.h"

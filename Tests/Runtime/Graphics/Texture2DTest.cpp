@@ -133,8 +133,8 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
     const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
     int refused = 0;
     for (int i = 0; i < count; ++i) {
-        texture->InitTexture(1, 1, RGB24, false);
-        texture->GetLevelData()[0] = 77;
+        texture->InitTexture(999, 1, Alpha8, false);
+        std::ranges::fill(texture->GetLevelData(), uint8_t(77));
         std::vector<std::byte> file = files[below(files.size())];
         for (size_t changes = 1 + below(3); changes > 0; --changes)
             file[below(below(8) ? 80 : file.size())] = static_cast<std::byte>(below(2) ? below(256) : below(5));
@@ -142,10 +142,10 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
 
         const ReportedMessages reported;
         Read(*texture, file);
-        if (texture->GetDataWidth() == 1) {
+        if (texture->GetDataWidth() == 999) {
             ++refused;
             ASSERT_FALSE(reported.messages.empty());
-            ASSERT_THAT(PixelsOf(*texture), ElementsAre(77, 0, 0));
+            ASSERT_EQ(PixelsOf(*texture), std::vector<uint8_t>(999, 77));
         } else if (!texture->GetLevelData().empty()) {
             texture->UploadTexture(); // reads all pixels
         }
