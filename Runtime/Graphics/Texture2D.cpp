@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Images/CompressedImage.h"
 #include "Runtime/Images/ImageFile.h"
+#include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -341,7 +342,14 @@ bool Texture2D::LoadImage(std::span<const uint8_t> file) {
 
 void Texture2D::ReloadToGfxDevice() {
     if (m_SkipsReload) return;
-    if (!m_Picture.pixels.empty()) UploadTexture();
+    if (!m_Picture.pixels.empty()) {
+        UploadTexture();
+    } else if (m_IsUploaded && IsPersistent() && GetPersistentManager()) {
+        // Only the file still has the pixels. The settings may have changed since.
+        const GLTextureSettings settings = m_TextureSettings;
+        GetPersistentManager()->ReloadObjectFromFile(*this);
+        SetSettings(settings);
+    }
 }
 
 template <class TransferFunction> int Texture2D::TransferFields(TransferFunction& transfer, Picture& picture) {

@@ -1,0 +1,299 @@
+#include "Runtime/Graphics/Texture2D.h"
+
+#include "Runtime/Images/CompressedImage.h"
+#include "Runtime/Images/ImageFile.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Serialize/BinaryReadTransfer.h"
+#include "Runtime/Serialize/BinaryWriteTransfer.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/Pictures.h"
+#include "Tests/ReportedMessages.h"
+#include "Tests/Runtime/Graphics/GraphicsTest.h"
+#include "Tests/Runtime/Images/TextureEncoder.h"
+#include "Tests/TemporaryFolder.h"
+#include "Tools/SerializedFileWriter.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <random>
+#include <thread>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum TextureFormat;
+
+namespace {
+
+/// A texture with the test picture in any format, as an importer makes it.
+Owned<Texture2D> MakeTexture(int width, int height, TextureFormat format, bool mipMap) {
+    Owned<Texture2D> texture(CreateObject<Texture2D>());
+    texture->InitTexture(width, height, RGBA32, true);
+    texture->GetImageReference().BlitFrom(MakeTestPicture(width, height));
+    texture->RebuildMipMap();
+    std::vector<std::vector<uint8_t>> levels;
+    for (int level = 0; level < (mipMap ? texture->CountMipmaps() : 1); ++level)
+        levels.push_back(EncodeTexture(texture->GetImageReference(0, level), format));
+
+    texture->InitTexture(width, height, format, mipMap);
+    for (size_t level = 0; level < levels.size(); ++level)
+        std::ranges::copy(levels[level], texture->GetLevelData(0, static_cast<int>(level)).begin());
+    return texture;
+}
+
+std::vector<std::byte> Store(Object& object) {
+    std::vector<std::byte> bytes;
+    BinaryWriteTransfer transfer(bytes);
+    object.VirtualTransfer(transfer);
+    return bytes;
+}
+
+void Read(Object& object, std::span<const std::byte> bytes) {
+    MemoryCacher cache(bytes);
+    BinaryReadTransfer transfer(cache, 0, bytes.size());
+    object.VirtualTransfer(transfer);
+    object.CheckConsistency();
+}
+
+std::vector<uint8_t> PixelsOf(Texture2D& texture) {
+    const std::span<uint8_t> level = texture.GetLevelData();
+    return {level.begin(), level.end()};
+}
+
+} // namespace
+
+class Texture2DTest : public GraphicsTest {};
+
+TEST_F(Texture2DTest, EveryFormatIsDrawnLikeItsSource) {
+    struct Format {
+        TextureFormat format;
+        int tolerance; // of the mean colour
+        bool hasColor = true;
+    };
+    struct Size {
+        int width, height;
+    };
+    for (const auto& [format, tolerance, hasColor] :
+         {Format{Alpha8, 0, false}, Format{ARGB4444, 9}, Format{RGB24, 1}, Format{RGBA32, 1}, Format{ARGB32, 1},
+          Format{RGB565, 5}, Format{DXT1, 5}, Format{DXT3, 5}, Format{DXT5, 5}, Format{PVRTC_RGB2, 10},
+          Format{PVRTC_RGBA2, 10}, Format{PVRTC_RGB4, 8}, Format{PVRTC_RGBA4, 8}, Format{ETC_RGB4, 5}})
+        for (const auto& [width, height] : {Size{64, 64}, Size{64, 32}, Size{50, 37}})
+            for (const bool mipMap : {false, true}) {
+                if (format >= PVRTC_RGB2 && format <= PVRTC_RGBA4 && width == 50) continue; // has powers of two only
+                SCOPED_TRACE(testing::Message() << "format " << static_cast<int>(format) << ", " << width << " x "
+                                                << height << (mipMap ? " with mip maps" : ""));
+                const auto texture = MakeTexture(width, height, format, mipMap);
+                texture->Awake(kAwakeLoaded);
+
+                // As materials show it, in its own size and, from a smaller level, in half; then as the GUI does.
+                const PixelRectangle places[] = {
+                    {0, 0, width, height}, {64, 0, width / 2, height / 2}, {128, 0, width, height}};
+                GetGfxDevice().Clear(kClearAllBuffers, ColorRGBAf::kBlack);
+                DrawTexture(texture->GetSampledTexture()->id, places[0]);
+                DrawTexture(texture->GetSampledTexture()->id, places[1]);
+                DrawTexture(texture->GetTextureID(), places[2], static_cast<float>(width) / texture->GetGLWidth(),
+                            static_cast<float>(height) / texture->GetGLHeight());
+                const Image drawn = ReadPicture(kWidth, kHeight);
+                for (const auto& [x, y, placeWidth, placeHeight] : places) {
+                    Image source = MakeTestPicture(width, height);
+                    source.ReformatImage(placeWidth, placeHeight, RGBA32, BlitMode::ScaleFiltered);
+                    double difference = 0;
+                    for (int row = 0; row < placeHeight; ++row)
+                        for (int column = 0; column < placeWidth * 4; ++column)
+                            if (column % 4 != 3)
+                                difference += std::abs((hasColor ? source.Row(row)[column] : 0) -
+                                                       drawn.Row(y + row)[x * 4 + column]);
+                    EXPECT_LE(difference / (placeWidth * placeHeight * 3), tolerance + 1) << "at " << x;
+                }
+            }
+}
+
+TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
+    const char* wanted = std::getenv("DAMAGED_FILES"); // sets how many are tried
+    const int count = wanted ? std::atoi(wanted) : 1000;
+
+    std::vector<std::vector<std::byte>> files;
+    for (const TextureFormat format : {RGB24, DXT5, PVRTC_RGBA4, ETC_RGB4}) {
+        const auto texture = MakeTexture(16, 8, format, true);
+        texture->SetName("Mud");
+        texture->SetWrapMode(kWrapClamp);
+        files.push_back(Store(*texture));
+
+        const Owned<Texture2D> copy(CreateObject<Texture2D>());
+        Read(*copy, files.back());
+        EXPECT_EQ(Store(*copy), files.back());
+        EXPECT_EQ(PixelsOf(*copy), PixelsOf(*texture));
+    }
+
+    const Owned<Texture2D> texture(CreateObject<Texture2D>());
+    std::FILE* console = GetConsoleOutputStream();
+    SetConsoleOutputStream(nullptr); // there would be thousands of lines
+    std::mt19937 random(1);
+    const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
+    int refused = 0;
+    for (int i = 0; i < count; ++i) {
+        texture->InitTexture(999, 1, Alpha8, false);
+        std::ranges::fill(texture->GetLevelData(), uint8_t(77));
+        std::vector<std::byte> file = files[below(files.size())];
+        for (size_t changes = 1 + below(3); changes > 0; --changes)
+            file[below(below(8) ? 80 : file.size())] = static_cast<std::byte>(below(2) ? below(256) : below(5));
+        if (below(4) == 0) file.resize(below(file.size()));
+
+        const ReportedMessages reported;
+        Read(*texture, file);
+        if (texture->GetDataWidth() == 999) {
+            ++refused;
+            ASSERT_FALSE(reported.messages.empty());
+            ASSERT_EQ(PixelsOf(*texture), std::vector<uint8_t>(999, 77));
+        } else if (!texture->GetLevelData().empty()) {
+            texture->UploadTexture(); // reads all pixels
+        }
+    }
+    SetConsoleOutputStream(console);
+    EXPECT_GT(refused, count / 4);
+    EXPECT_LT(refused, count * 3 / 4);
+}
+
+TEST_F(Texture2DTest, TexturesLoadOnAnotherThreadWhileFramesAreDrawn) {
+    constexpr int kCount = 40;
+    std::vector<SerializedObject> objects;
+    for (int i = 1; i <= kCount; ++i) {
+        const auto texture = MakeTexture(i % 3 ? 128 : 100, 128, i % 2 ? DXT1 : RGB24, true);
+        texture->SetReadable(i % 5 != 0);
+        objects.push_back({i, Texture2D::kClassID, Store(*texture)});
+    }
+    const TemporaryFolder folder;
+    const std::vector<std::byte> file = WriteSerializedFile(objects);
+    ASSERT_TRUE(WriteBufferToNewFile(file.data(), file.size(), folder / "level0"));
+
+    PersistentManager manager;
+    std::atomic<bool> isRead = false;
+    std::thread loading([&] {
+        EXPECT_TRUE(manager.ReadAllObjectsOfFile(folder / "level0"));
+        isRead = true;
+    });
+    for (bool isDone = false; !isDone;) {
+        GetGfxDevice().Clear(kClearAllBuffers, ColorRGBAf::kRed);
+        const bool wasRead = isRead;
+        Texture2D::UploadQueuedTextures();
+        isDone = manager.IntegratePendingObjects(0.001) && wasRead;
+        EXPECT_EQ(ReadPixel(0, 0), 0xFF0000FFu);
+    }
+    loading.join();
+
+    for (int i = 1; i <= kCount; ++i) {
+        const int instanceID = manager.GetInstanceIDOfStoredObject(folder / "level0", i);
+        const Owned<Texture2D> texture(DynamicCast<Texture2D>(Object::LookUpInstanceID(instanceID)));
+        ASSERT_TRUE(texture);
+        EXPECT_TRUE(GetGfxDevice().TextureExists(texture->GetTextureID()));
+        EXPECT_EQ(texture->GetLevelData().empty(), i % 5 == 0);
+    }
+}
+
+TEST_F(Texture2DTest, QualitySettingsReachTexturesInMemory) {
+    // White, and red in its smaller levels. Only its file keeps the pixels.
+    const auto original = MakeTexture(64, 64, RGBA32, true);
+    original->GetImageReference().ClearImage(0xFFFFFFFF);
+    for (int level = 1; level < original->CountMipmaps(); ++level)
+        original->GetImageReference(0, level).ClearImage(0xFFFF0000);
+    original->SetReadable(false);
+    const TemporaryFolder folder;
+    const SerializedObject stored = {1, Texture2D::kClassID, Store(*original)};
+    const std::vector<std::byte> file = WriteSerializedFile({&stored, 1});
+    ASSERT_TRUE(WriteBufferToNewFile(file.data(), file.size(), folder / "level0"));
+    PersistentManager manager;
+    const int instanceID = manager.GetInstanceIDOfStoredObject(folder / "level0", 1);
+    const Owned<Texture2D> texture(DynamicCast<Texture2D>(FindOrLoadObject(instanceID)));
+    ASSERT_TRUE(texture);
+    EXPECT_THAT(texture->GetLevelData(), IsEmpty());
+    texture->SetFilterMode(kFilterPoint);
+
+    const auto drawnColor = [&] {
+        DrawTexture(texture->GetTextureID(), {0, 0, 64, 64});
+        return ReadPixel(32, 32);
+    };
+    EXPECT_EQ(drawnColor(), 0xFFFFFFFFu);
+    Texture::SetMipSkipLevel(1);
+    EXPECT_EQ(drawnColor(), 0xFF0000FFu);
+    EXPECT_EQ(texture->GetSettings().m_FilterMode, kFilterPoint);
+
+    texture->SetSkipReload(true);
+    Texture::SetMipSkipLevel(0);
+    EXPECT_EQ(drawnColor(), 0xFF0000FFu);
+}
+
+TEST_F(Texture2DTest, ScriptsReadAndChangePixels) {
+    const Owned<Texture2D> texture(Texture2D::Create(4, 2));
+    const std::vector<ColorRGBAf> colors(8, ColorRGBAf::kRed);
+    ASSERT_TRUE(texture->SetPixels(colors));
+    texture->SetPixel(-1, 0, {0, 0, 1, 1}); // repeats
+    texture->Apply();
+    DrawTexture(texture->GetTextureID(), {0, 0, 4, 2});
+    EXPECT_EQ(ReadPixel(0, 0), 0xFF0000FFu);
+    EXPECT_EQ(ReadPixel(3, 0), 0x0000FFFFu);
+    EXPECT_EQ(texture->GetPixels()[3], (ColorRGBAf{0, 0, 1, 1}));
+    EXPECT_TRUE(texture->GetPixels({9, 9, 0, 1}, {}));
+
+    const ReportedMessages reported;
+    ColorRGBAf color;
+    texture->SetName("Mud");
+    texture->GetPixels({0, 0, 1, 1}, {&color, 1}, 3);
+    texture->SetPixel(0, 0, color, 1);
+    texture->Resize(4, 4, DXT1, false);
+    texture->Resize(10001, 4);
+    texture->InitTexture(4, 4, static_cast<TextureFormat>(21), false);
+    EXPECT_EQ(texture->GetDataHeight(), 2);
+    texture->Apply(true, true);
+    texture->GetPixels();
+    texture->Apply();
+    EXPECT_THAT(reported.messages,
+                ElementsAre("Invalid mip level", "SetPixel called on an undefined image (valid values are 0 - 0",
+                            "Can't resize to a compressed texture format", "Texture has out of range widht / height",
+                            "TextureFormat is invalid!", testing::StartsWith("Texture 'Mud' is not readable"),
+                            testing::StartsWith("Texture 'Mud' is not readable")));
+}
+
+TEST_F(Texture2DTest, ReadingTheScreenLeavesOutWhatLiesOutside) {
+    GetGfxDevice().Clear(kClearAllBuffers, ColorRGBAf::kWhite);
+    struct Case {
+        PixelRectangle source;
+        int x, y;
+        PixelRectangle changed;
+    };
+    for (const auto& [source, x, y, changed] :
+         {Case{{0, 0, 8, 8}, 0, 0, {0, 0, 8, 8}}, Case{{0, 0, 8, 8}, 5, 6, {5, 6, 3, 2}},
+          Case{{-5, 0, 7, 8}, 0, 0, {0, 0, 2, 8}}, Case{{3, 3, 4, 4}, -2, -3, {0, 0, 2, 1}},
+          Case{{0, 0, 100, 1}, -90, 0, {0, 0, 8, 1}}, Case{{0, 0, 8, 8}, 8, 0, {}}, Case{{0, 0, -1, 8}, 0, 0, {}}}) {
+        const Owned<Texture2D> texture(Texture2D::Create(8, 8, RGB24));
+        texture->ReadPixels(source, x, y);
+        Image expected(8, 8, RGB24);
+        expected.ClipImage(changed.x, changed.y, changed.width, changed.height).ClearImage(0xFFFFFFFF);
+        EXPECT_EQ(ShareOfDifferentPixels(texture->GetImageReference(), expected, 0), 0)
+            << source.x << " " << source.y << " to " << x << " " << y;
+    }
+}
+
+TEST_F(Texture2DTest, ImageFilesReplaceThePictureWhenTheyAreSound) {
+    std::vector<uint8_t> file;
+    ASSERT_TRUE(ConvertImageToPNGBuffer(MakeTestPicture(20, 10), file));
+    const std::vector<uint8_t> damaged(file.begin(), file.end() - 20);
+    const Owned<Texture2D> texture(Texture2D::Create(2, 2));
+    EXPECT_TRUE(texture->LoadImage(file));
+    EXPECT_EQ(texture->GetDataWidth(), 20);
+    EXPECT_EQ(texture->GetTextureFormat(), ARGB32);
+    const std::vector<uint8_t> pixels = PixelsOf(*texture);
+
+    const ReportedMessages reported;
+    EXPECT_FALSE(texture->LoadImage(damaged));
+    EXPECT_EQ(PixelsOf(*texture), pixels);
+
+    // Without a picture to keep, a question mark shows that something is wrong.
+    const Owned<Texture2D> empty(CreateObject<Texture2D>());
+    EXPECT_FALSE(empty->LoadImage(damaged));
+    EXPECT_EQ(empty->GetDataWidth(), 8);
+    DrawTexture(empty->GetTextureID(), {0, 0, 8, 8});
+    EXPECT_EQ(ReadPixel(3, 0), 0xFF0000FFu);
+    EXPECT_EQ(ReadPixel(0, 0), 0xFFFFFFFFu);
+    EXPECT_EQ(reported.messages.size(), 2);
+}
