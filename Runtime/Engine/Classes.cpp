@@ -1,5 +1,6 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Graphics/QualitySettings.h"
@@ -7,12 +8,14 @@
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
     RegisterClass<Nuvak::GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
     RegisterClass<TimeManager>();
@@ -20,4 +23,6 @@ void RegisterIncludedClasses() {
     RegisterClass<InputManager>();
     RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }
