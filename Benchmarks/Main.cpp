@@ -59,12 +59,14 @@ void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
+void BenchmarkLevelReading();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
+    {"Level reading", BenchmarkLevelReading},
 };
 
 int main(int argumentCount, char** arguments) {

@@ -5,6 +5,7 @@
 
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +14,7 @@ class BinaryReadTransfer;
 class BinaryWriteTransfer;
 class PPtrVisitTransfer;
 class TypeTreeBuildTransfer;
+struct TypeTree;
 
 /// Why an object awakes. Bit 0 says that it was just read from a file.
 enum AwakeMode {
@@ -24,7 +26,12 @@ enum AwakeMode {
 };
 
 /// What the level loader and the editor may do with an object.
-enum HideFlags { kHideNothing = 0, kHideAndDontSave = 13, kHideAll = 15 };
+enum HideFlags {
+    kHideNothing = 0,
+    kSurviveLevelLoads = 4, ///< and don't count as unused
+    kHideAndDontSave = 13,
+    kHideAll = 15,
+};
 
 class Object {
 public:
@@ -81,7 +88,7 @@ public:
     static Object* CreateObjectOfClass(int classID, int instanceID = 0);
     /// Makes an object that isn't in the map yet, on any thread. The main thread enters it with InsertIntoIDMap.
     static Object* ProduceObject(int classID, int instanceID);
-    static void InsertIntoIDMap(Object& object);
+    static void InsertIntoIDMap(std::span<Object* const> objects);
 
     /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
     static void DeleteObject(Object* object);
@@ -110,6 +117,9 @@ Object* FindOrLoadObject(int instanceID);
 Object* FindOrLoadObjectFromAnyThread(int instanceID);
 /// Whether FindOrLoadObject would answer with an object.
 bool IsObjectAvailable(int instanceID);
+
+/// Describes the object's stored fields, below a root named "Base" of the class's type.
+void GenerateTypeTree(Object& object, TypeTree& tree);
 
 template <class T> T* DynamicCast(Object* object) {
     return object && IsDerivedFromClassID(object->GetClassID(), T::kClassID) ? static_cast<T*>(object) : nullptr;

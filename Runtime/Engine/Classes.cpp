@@ -1,13 +1,28 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Graphics/QualitySettings.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
     RegisterClass<Nuvak::GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<TimeManager>();
+    RegisterClass<PlayerSettings>();
+    RegisterClass<InputManager>();
+    RegisterClass<BuildSettings>();
+    RegisterClass<QualitySettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
 }
