@@ -24,7 +24,7 @@ protected:
     virtual void UnregisterFromManagers() {}
 
     /// Brings the registration up to date, given whether the game object is active.
-    void RefreshRegistration(bool isActive);
+    virtual void RefreshRegistration(bool isActive);
 
 private:
     bool m_Enabled = true;

@@ -4,11 +4,21 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Graphics/QualitySettings.h"
+#include "Runtime/Graphics/Cubemap.h"
+#include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/ScriptMapper.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
+#include "Runtime/Scripting/MonoManager.h"
+#include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Shaders/ScriptMapper.h"
+#include "Runtime/Settings/TimeManager.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -21,8 +31,18 @@ void RegisterIncludedClasses() {
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
     RegisterClass<InputManager>();
+    RegisterClass<Texture2D>();
+    RegisterClass<Cubemap>();
+    RegisterClass<RenderTexture>();
+    RegisterClass<LightmapSettings>();
     RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Mesh>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
+    RegisterClass<MonoBehaviour>();
+    RegisterClass<MonoManager>();
+    RegisterClass<DelayedCallManager>();
 }
