@@ -11,6 +11,7 @@
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
@@ -39,6 +40,8 @@ void RegisterIncludedClasses() {
     RegisterClass<LightmapSettings>();
     RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
     RegisterClass<Mesh>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();

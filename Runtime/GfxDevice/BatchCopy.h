@@ -5,11 +5,8 @@
 #include "Runtime/GfxDevice/VertexChannels.h"
 #include "Runtime/Math/Matrix4x4f.h"
 
-/// The most indices that a range adds to a batch: a strip may take three more than its own.
-constexpr int GetMaxBatchedIndices(const IndexRange& range) { return range.indexCount + 3; }
-
 /// Adds a range of a mesh's indices to `batch`, which holds `count` of them, with `offset` added to each. Triangles
-/// without an area join a strip to the one before it. Returns the new count.
+/// without an area join a strip to the one before it, for which it takes up to three more. Returns the new count.
 int AppendIndices(uint16_t* batch, int count, const uint16_t* meshIndices, const IndexRange& range, int offset = 0);
 
 /// Fills a chunk of the dynamic vertex buffer, object by object.

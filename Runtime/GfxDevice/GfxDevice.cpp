@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -40,12 +41,14 @@ constexpr GLenum kDestinationFactors[] = {GL_ZERO,
 
 void SetEnabled(GLenum feature, bool on) { on ? glEnable(feature) : glDisable(feature); }
 
-/// The object with this description, made when there is none. There are few, and nobody asks while drawing.
-template <class State, class Desc> const State* FindOrAdd(std::deque<State>& states, const Desc& desc) {
+/// The shared object with this description. There are few, and nobody asks while drawing.
+template <class State, class Desc> const State* GetShared(const Desc& desc) {
+    static std::deque<State> states;
     const auto found = std::ranges::find(states, desc, &State::desc);
     return found != states.end() ? &*found : &states.emplace_back(State{desc});
 }
 
+/// Reports factors that GL doesn't take, and then draws without blending.
 bool IsBlending(const BlendStateDesc& desc) {
     if (kDestinationFactors[desc.destinationColor] == kNoFactor) {
         ReportMessage("Blend mode not supported by OpenGLES! Check destination factor");
@@ -136,9 +139,9 @@ void GfxDevice::DisableScissor() {
     m_Sent.scissor = false;
 }
 
-const BlendState* GfxDevice::CreateBlendState(const BlendStateDesc& desc) { return FindOrAdd(m_BlendStates, desc); }
-const DepthState* GfxDevice::CreateDepthState(const DepthStateDesc& desc) { return FindOrAdd(m_DepthStates, desc); }
-const RasterState* GfxDevice::CreateRasterState(const RasterStateDesc& desc) { return FindOrAdd(m_RasterStates, desc); }
+const BlendState* GfxDevice::CreateBlendState(const BlendStateDesc& desc) { return GetShared<BlendState>(desc); }
+const DepthState* GfxDevice::CreateDepthState(const DepthStateDesc& desc) { return GetShared<DepthState>(desc); }
+const RasterState* GfxDevice::CreateRasterState(const RasterStateDesc& desc) { return GetShared<RasterState>(desc); }
 
 void GfxDevice::ApplyBlendState(const BlendState& state, float alphaReference) {
     const BlendStateDesc& desc = state.desc;

@@ -19,7 +19,6 @@
 #include "Runtime/Images/ImagePixels.h"
 
 #include <array>
-#include <deque>
 #include <memory>
 #include <span>
 
@@ -51,10 +50,10 @@ public:
     void SetScissorRect(const PixelRectangle& rect);
     void DisableScissor();
 
-    // Equal descriptions give the same object.
-    const BlendState* CreateBlendState(const BlendStateDesc& desc);
-    const DepthState* CreateDepthState(const DepthStateDesc& desc);
-    const RasterState* CreateRasterState(const RasterStateDesc& desc);
+    // Equal descriptions give the same object, which lives until the end of the program.
+    static const BlendState* CreateBlendState(const BlendStateDesc& desc);
+    static const DepthState* CreateDepthState(const DepthStateDesc& desc);
+    static const RasterState* CreateRasterState(const RasterStateDesc& desc);
     /// `alphaReference` is what the alpha test compares with.
     void SetBlendState(const BlendState* state, float alphaReference) {
         if (state != m_Sent.blendState || alphaReference != m_Sent.alphaReference)
@@ -204,10 +203,6 @@ private:
     VertexArrays m_Arrays{m_Textures};
     DynamicVBO m_DynamicVBO;
     ImmediateGeometry m_Immediate;
-
-    std::deque<BlendState> m_BlendStates;
-    std::deque<DepthState> m_DepthStates;
-    std::deque<RasterState> m_RasterStates;
 
     PixelRectangle m_Viewport;
     Matrix4x4f m_View, m_World, m_Projection;

@@ -40,41 +40,20 @@ TextureFormat GetUploadFormat(TextureFormat format) {
     }
 }
 
-struct CompressedGLFormat {
-    TextureFormat format;
-    const char* name;
-    GLenum internalFormat;
-    const char* extension;
-};
-
-// The header of GL ES 1.1 doesn't name these two.
-constexpr GLenum kRGBADXT3 = 0x83F2;
-constexpr GLenum kRGBADXT5 = 0x83F3;
-
-constexpr CompressedGLFormat kCompressedGLFormats[] = {
-    {TextureFormat::DXT1, "DXT", GL_COMPRESSED_RGB_S3TC_DXT1_EXT, "GL_EXT_texture_compression_dxt1"},
-    {TextureFormat::DXT1, "DXT", GL_COMPRESSED_RGB_S3TC_DXT1_EXT, "GL_EXT_texture_compression_s3tc"},
-    {TextureFormat::DXT3, "DXT", kRGBADXT3, "GL_EXT_texture_compression_s3tc"},
-    {TextureFormat::DXT5, "DXT", kRGBADXT5, "GL_EXT_texture_compression_s3tc"},
-    {TextureFormat::PVRTC_RGB2, "PVRTC", GL_COMPRESSED_RGB_PVRTC_2BPPV1_IMG, "GL_IMG_texture_compression_pvrtc"},
-    {TextureFormat::PVRTC_RGBA2, "PVRTC", GL_COMPRESSED_RGBA_PVRTC_2BPPV1_IMG, "GL_IMG_texture_compression_pvrtc"},
-    {TextureFormat::PVRTC_RGB4, "PVRTC", GL_COMPRESSED_RGB_PVRTC_4BPPV1_IMG, "GL_IMG_texture_compression_pvrtc"},
-    {TextureFormat::PVRTC_RGBA4, "PVRTC", GL_COMPRESSED_RGBA_PVRTC_4BPPV1_IMG, "GL_IMG_texture_compression_pvrtc"},
-    {TextureFormat::ETC_RGB4, "ETC", GL_ETC1_RGB8_OES, "GL_OES_compressed_ETC1_RGB8_texture"},
-    {TextureFormat::ATC_RGB4, "ATC", 0, ""},
-    {TextureFormat::ATC_RGBA8, "ATC", 0, ""},
-};
-
-/// What GL calls a compressed format, 0 when the driver doesn't know it and gets decoded pixels.
-GLenum FindCompressedGLFormat(TextureFormat format) {
-    const char* unsupported = nullptr;
-    for (const CompressedGLFormat& known : kCompressedGLFormats) {
-        if (known.format != format) continue;
-        if (HasGLExtension(known.extension)) return known.internalFormat;
-        unsupported = known.name;
+const char* GetCompressionName(TextureFormat format) {
+    switch (format) {
+    case TextureFormat::DXT1:
+    case TextureFormat::DXT3:
+    case TextureFormat::DXT5: return "DXT";
+    case TextureFormat::ETC_RGB4: return "ETC";
+    case TextureFormat::ATC_RGB4:
+    case TextureFormat::ATC_RGBA8: return "ATC";
+    case TextureFormat::PVRTC_RGB2:
+    case TextureFormat::PVRTC_RGBA2:
+    case TextureFormat::PVRTC_RGB4:
+    case TextureFormat::PVRTC_RGBA4: return "PVRTC";
+    default: return "This";
     }
-    if (unsupported) ConsolePrintf("WARNING: %s texture format is not supported, decompressing texture\n", unsupported);
-    return 0;
 }
 
 /// False when the driver refuses the format. Some do, though they have the extension: Mesa does so with DXT1.
@@ -144,7 +123,10 @@ int GfxDevice::CreateTextureID() {
 void GfxDevice::UploadTexture2D(int textureID, std::span<const uint8_t> pixels, int width, int height,
                                 TextureFormat format, int levelCount, int skippedLevels) {
     m_Textures.BindToChange(textureID);
-    GLenum compressedFormat = FindCompressedGLFormat(format);
+    GLenum compressedFormat = gGraphicsCaps.compressedFormats[static_cast<size_t>(format)];
+    if (!compressedFormat && IsCompressedTextureFormat(format))
+        ConsolePrintf("WARNING: %s texture format is not supported, decompressing texture\n",
+                      GetCompressionName(format));
     PixelConverter converter(format);
     const GLPixelFormat glFormat = converter.GetGLFormat();
     int glLevel = 0;

@@ -1,10 +1,13 @@
 #include "Runtime/GfxDevice/GraphicsCaps.h"
 
 #include "Runtime/GfxDevice/GLExtensions.h"
+#include "Runtime/Images/TextureFormat.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -20,6 +23,36 @@ int GetGLInteger(GLenum name, int otherwise) {
 
 bool HasAnyGLExtension(std::initializer_list<const char*> names) {
     return std::ranges::any_of(names, [](const char* name) { return HasGLExtension(name); });
+}
+
+// The header of GL ES 1.1 doesn't name these two.
+constexpr GLenum kRGBADXT3 = 0x83F2;
+constexpr GLenum kRGBADXT5 = 0x83F3;
+
+constexpr std::pair<TextureFormat, GLenum> kCompressedFormats[] = {
+    {TextureFormat::DXT1, GL_COMPRESSED_RGB_S3TC_DXT1_EXT},
+    {TextureFormat::DXT3, kRGBADXT3},
+    {TextureFormat::DXT5, kRGBADXT5},
+    {TextureFormat::PVRTC_RGB2, GL_COMPRESSED_RGB_PVRTC_2BPPV1_IMG},
+    {TextureFormat::PVRTC_RGBA2, GL_COMPRESSED_RGBA_PVRTC_2BPPV1_IMG},
+    {TextureFormat::PVRTC_RGB4, GL_COMPRESSED_RGB_PVRTC_4BPPV1_IMG},
+    {TextureFormat::PVRTC_RGBA4, GL_COMPRESSED_RGBA_PVRTC_4BPPV1_IMG},
+    {TextureFormat::ETC_RGB4, GL_ETC1_RGB8_OES},
+};
+
+/// Some drivers name extensions for formats that they then refuse, so only a texture tells.
+bool TakesCompressedFormat(TextureFormat format, GLenum glFormat) {
+    constexpr int kSide = 16;
+    const std::vector<uint8_t> pixels(CalculateImageSize(kSide, kSide, format));
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glGetError();
+    glCompressedTexImage2D(GL_TEXTURE_2D, 0, glFormat, kSide, kSide, 0, static_cast<GLsizei>(pixels.size()),
+                           pixels.data());
+    const bool taken = glGetError() == GL_NO_ERROR;
+    glDeleteTextures(1, &texture);
+    return taken;
 }
 
 /// Tries out which formats the driver draws into, on a target of 8 x 8 pixels.
@@ -75,6 +108,10 @@ void GraphicsCaps::InitGLES() {
     hasMaxMipLevel = HasGLExtension("GL_APPLE_texture_max_level");
     has24BitDepth = HasGLExtension("GL_OES_depth24");
     isPowerVR = renderer.find("PowerVR") != std::string::npos;
+
+    compressedFormats = {};
+    for (const auto& [format, glFormat] : kCompressedFormats)
+        if (TakesCompressedFormat(format, glFormat)) compressedFormats[static_cast<size_t>(format)] = glFormat;
 
     nonPowerOfTwoLevel = kNonPowerOfTwoNone;
     if (HasAnyGLExtension({"GL_APPLE_texture_2D_limited_npot", "GL_IMG_texture_npot"}))

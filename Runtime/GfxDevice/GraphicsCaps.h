@@ -4,6 +4,7 @@
 #include "Runtime/GfxDevice/RenderSurface.h"
 
 #include <array>
+#include <cstdint>
 
 enum TextureDimension {
     kTextureDimensionNone,
@@ -34,6 +35,9 @@ struct GraphicsCaps {
     int maxTextureSize = 256;
     int maxRenderTextureSize = 128;
     int maxAnisotropy = 1;
+
+    /// What GL calls the compressed formats that it decodes by itself, 0 for all others. The index is a TextureFormat.
+    std::array<uint32_t, 37> compressedFormats = {};
 
     NonPowerOfTwoLevel nonPowerOfTwoLevel = kNonPowerOfTwoNone;
     bool hasRenderTextures = false;

@@ -66,7 +66,7 @@ struct RasterStateDesc {
     bool operator==(const RasterStateDesc&) const = default;
 };
 
-// Made by the device, shared by all that asked with an equal description, and alive as long as it is.
+// Made by the device and shared by all that asked with an equal description.
 struct BlendState {
     BlendStateDesc desc;
 };

@@ -75,14 +75,19 @@ void TextureUnits::Activate(int unit) {
 
 void TextureUnits::Bind(int unit, int textureID) {
     Activate(unit);
-    if (!IsEnabled(unit)) glEnable(GL_TEXTURE_2D);
-    m_Enabled |= 1u << unit;
+    if (m_Units[unit].textureID == textureID) return;
     glBindTexture(GL_TEXTURE_2D, textureID);
     m_Units[unit].textureID = textureID;
     ++m_Stats.textureBinds;
 }
 
 void TextureUnits::BindToChange(int textureID) { Bind(0, textureID); }
+
+void TextureUnits::Enable(int unit) {
+    Activate(unit);
+    glEnable(GL_TEXTURE_2D);
+    m_Enabled |= 1u << unit;
+}
 
 void TextureUnits::Forget(int textureID) {
     for (Unit& unit : m_Units)
@@ -126,10 +131,11 @@ void TextureUnits::Apply(std::span<const TextureStage> stages) {
     for (int unit = 0; unit < count; ++unit) {
         const TextureStage& stage = stages[unit];
         Unit& state = m_Units[unit];
-        if (IsEnabled(unit) && state.textureID == stage.textureID)
+        if (state.textureID == stage.textureID)
             ++m_Stats.redundantTextureBinds;
         else
             Bind(unit, stage.textureID);
+        if (!(m_Enabled & 1u << unit)) Enable(unit);
         if (stage.texGen != state.texGen || stage.matrix || !state.identity)
             SetCoordinates(unit, stage.texGen, stage.matrix);
         if (stage.color != state.color || stage.alpha != state.alpha) SetCombiners(unit, stage.color, stage.alpha);

@@ -19,7 +19,7 @@ public:
 
     /// Binds one stage to each unit, from unit 0 on, and turns the others off.
     void Apply(std::span<const TextureStage> stages);
-    /// Binds a texture to unit 0, to change or to fill it.
+    /// Binds a texture to unit 0, to change or to fill it, and leaves that unit on or off.
     void BindToChange(int textureID);
     /// The texture was deleted. Its name may come back as another one.
     void Forget(int textureID);
@@ -47,9 +47,9 @@ private:
     static constexpr CombinerWord kUnknownCombiner = {0, 0, 0, 0};
     static constexpr float kUnknownBias = 1000000;
 
-    bool IsEnabled(int unit) const { return m_Enabled & 1u << unit; }
     void Activate(int unit);
     void Bind(int unit, int textureID);
+    void Enable(int unit);
     void SetCoordinates(int unit, TexGenMode mode, const Matrix4x4f* matrix);
     void SetCombiners(int unit, CombinerWord color, CombinerWord alpha);
     void LoadMatricesOf(const Matrix4x4f& view, const Matrix4x4f& world);

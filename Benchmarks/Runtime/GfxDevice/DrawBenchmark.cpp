@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kDraws = 5000, kLooks = 40, kMeshes = 20, kTextures = 12, kIndices = 36;
+constexpr int kDraws = 5000, kLooks = 40, kMeshes = 20, kTextures = 12, kIndices = 36, kSide = 64;
 
 struct Look {
     int textureID;
@@ -60,7 +60,7 @@ struct World {
                              i % 3 == 0,
                              i % 5 == 0,
                              {color, color, randomColor(), {0, 0, 0, 1}, 0.5f},
-                             {.color = {kSourcePrimary, kCombineModulate, kSourceTexture, 2}, .textureID = textureID}});
+                             {.color = {kSourcePrimary, kCombineModulate, kSourceTexture, 1}, .textureID = textureID}});
         }
         for (int i = 0; i < kMeshes; ++i) MakeBox(meshes.emplace_back(), 0.02f + 0.001f * i);
         for (int i = 0; i < kDraws; ++i)
@@ -143,6 +143,18 @@ void DrawThroughDevice(World& world) {
 void DrawByHand(World& world) {
     constexpr int kStride = 32;
     const auto offset = [](uintptr_t bytes) { return reinterpret_cast<const void*>(bytes); };
+    glActiveTexture(GL_TEXTURE0);
+    for (const GLenum feature : {GL_LIGHTING, GL_TEXTURE_2D, GL_DEPTH_TEST, GL_CULL_FACE}) glEnable(feature);
+    for (const GLenum array : {GL_VERTEX_ARRAY, GL_NORMAL_ARRAY}) glEnableClientState(array);
+    glClientActiveTexture(GL_TEXTURE0);
+    glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glTexEnvf(GL_TEXTURE_ENV, GL_RGB_SCALE, 1);
+    glDepthFunc(GL_LEQUAL);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glAlphaFunc(GL_GREATER, 0.5f);
+    glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, 64);
+
     const Look* before = nullptr;
     const Mesh* meshBefore = nullptr;
     for (const Thing& thing : world.things) {
@@ -174,8 +186,14 @@ void DrawByHand(World& world) {
 static void CompareDraws(std::string_view name, double bar) {
     InitializeGfxDevice();
     World world;
-    GetGfxDevice().SetViewport({0, 0, 64, 64});
-    GetGfxDevice().SetLight(0, {.position = {0, 0, 1, 0}});
+    const auto prepare = [] {
+        GfxDevice& device = GetGfxDevice();
+        device.InvalidateState();
+        device.Clear(kClearAllBuffers, ColorRGBAf::kBlack);
+        device.SetViewport({0, 0, kSide, kSide});
+        device.SetLight(0, {.position = {0, 0, 1, 0}});
+        device.FinishRendering();
+    };
     const auto throughDevice = [&] {
         DrawThroughDevice(world);
         glFinish();
@@ -184,7 +202,15 @@ static void CompareDraws(std::string_view name, double bar) {
         DrawByHand(world);
         glFinish();
     };
-    ComparePairs(name, bar, 101, throughDevice, byHand);
+    const auto pictureOf = [&](const auto& draw) {
+        std::vector<uint8_t> pixels(kSide * kSide * 4);
+        prepare();
+        draw();
+        GetGfxDevice().CaptureScreenshot({0, 0, kSide, kSide}, pixels.data());
+        return pixels;
+    };
+    if (pictureOf(throughDevice) != pictureOf(byHand)) std::puts("The two ways draw different pictures.");
+    ComparePairs(name, bar, 101, throughDevice, byHand, prepare);
 }
 
 void BenchmarkDraws() {
@@ -194,7 +220,7 @@ void BenchmarkDraws() {
         return;
     }
     setenv("SDL_VIDEODRIVER", "offscreen", false);
-    if (const std::unique_ptr<Window> window = Window::Open("Benchmark", 64, 64))
+    if (const std::unique_ptr<Window> window = Window::Open("Benchmark", kSide, kSide))
         CompareDraws("5000 small draws with changing state", 1.15);
 
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");

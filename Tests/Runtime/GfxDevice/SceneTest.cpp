@@ -6,6 +6,7 @@
 #include "Tests/OffscreenWindow.h"
 #include "Tests/Pictures.h"
 
+#include <GLES/gl.h>
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -496,6 +497,7 @@ TEST(GfxDevice, DrawsEverythingItCan) {
     const OffscreenWindow window(kWidth, kHeight);
     ASSERT_TRUE(InitializeGfxDevice());
     const Image picture = DrawScene(false);
+    EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));
     ExpectPicture(picture, "Tests/Runtime/GfxDevice/Scene.png");
     EXPECT_EQ(ShareOfDifferentPixels(picture, DrawScene(true), 0), 0) << "A call that was left out made a difference";
 }
