@@ -60,6 +60,7 @@ void BenchmarkTransforms();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
 void BenchmarkLevelReading();
+void BenchmarkScripts();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
@@ -67,6 +68,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
     {"Level reading", BenchmarkLevelReading},
+    {"Scripts", BenchmarkScripts},
 };
 
 int main(int argumentCount, char** arguments) {

@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -13,6 +14,11 @@ ActiveGameObjectLists& GetActiveGameObjectLists() {
 }
 
 namespace Nuvak {
+
+Component::~Component() {
+    if (!m_IsObserved) return;
+    if (auto* notifications = GetManager<NotificationManager>()) notifications->PostDestroyed(*this);
+}
 
 std::string_view Component::GetName() const {
     const GameObject* gameObject = GetGameObject();

@@ -1,20 +1,23 @@
 #include "Runtime/Engine/Classes.h"
 
 #include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
+#include "Runtime/Scripting/MonoScript.h"
 #include "Runtime/Settings/BuildSettings.h"
-#include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
     RegisterClass<Nuvak::GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
+    RegisterClass<NotificationManager>();
     RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
@@ -23,6 +26,7 @@ void RegisterIncludedClasses() {
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
     RegisterClass<MonoBehaviour>();
+    RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();
 }

@@ -116,9 +116,4 @@ private:
     bool m_OwesStart = true;
 };
 
-inline bool MonoBehaviour::PayStartBeforeUpdate(Script& script) {
-    if (!script.m_OwesStart) [[likely]]
-        return true;
-    script.m_Component->PayStart();
-    return script.m_Component->IsRegistered();
-}
+inline bool MonoBehaviour::OwesStart(const Script& script) { return script.m_OwesStart; }
