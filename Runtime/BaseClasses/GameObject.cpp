@@ -78,6 +78,7 @@ void GameObject::RemoveComponentAtIndex(int index) {
 
 void GameObject::Activate() {
     if (m_IsActive) return;
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = true;
     for (int i = 0; i < GetComponentCount(); ++i) {
         Component* component = GetComponentAtIndex(i);
@@ -89,12 +90,14 @@ void GameObject::Activate() {
 
 void GameObject::Deactivate(DeactivateMode mode) {
     if (!m_IsActive) return;
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = false;
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
     m_ActiveNode.RemoveFromList();
 }
 
 void GameObject::WillDestroy() {
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsBeingDestroyed = true;
     Deactivate(kDeactivateToDestroyAll);
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->WillDestroy();
@@ -137,6 +140,7 @@ void GameObject::LinkIntoActiveList() {
 }
 
 void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {
+    const KeepDeletedObjects keep; // scripts may destroy this object
     // By index, since a receiver may add or remove components.
     for (size_t i = 0; i < m_Components.size(); ++i) {
         const auto& [classID, component] = m_Components[i];
