@@ -23,8 +23,9 @@
 #include <memory>
 #include <span>
 
-enum TextureFilter { kFilterPoint, kFilterBilinear, kFilterTrilinear };
-enum TextureWrap { kWrapRepeat, kWrapClamp };
+// Stored with textures, so any value can come out of a file.
+enum TextureFilter : int { kFilterPoint, kFilterBilinear, kFilterTrilinear };
+enum TextureWrap : int { kWrapRepeat, kWrapClamp };
 
 enum ClearFlags { kClearColorBuffer = 1, kClearDepthBuffer = 2, kClearStencilBuffer = 4, kClearAllBuffers = 7 };
 

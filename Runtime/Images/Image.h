@@ -21,6 +21,10 @@ struct ImageView {
     ImageView(int width, int height, int rowBytes, TextureFormat format, uint8_t* pixels);
     /// The same with rows that follow each other closely.
     ImageView(int width, int height, TextureFormat format, uint8_t* pixels);
+    /// For pixels that the view is only used to read.
+    static ImageView ForReading(int width, int height, TextureFormat format, const uint8_t* pixels) {
+        return ImageView(width, height, format, const_cast<uint8_t*>(pixels));
+    }
 
     bool IsValid() const { return pixels != nullptr; }
     uint8_t* Row(int y) const { return pixels + static_cast<ptrdiff_t>(y) * rowBytes; }

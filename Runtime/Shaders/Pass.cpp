@@ -57,11 +57,12 @@ VertexChannelBindings FindChannels(const ParserPass& pass, const PropertySheet& 
         if (pass.state.colorMaterial != kColorMaterialDisabled) channels.Bind(kChannelColor, kInputColor);
     }
 
-    for (size_t i = 0; i < pass.stages.size(); ++i) {
+    const int stageCount = std::min(static_cast<int>(pass.stages.size()), kMaxTextureUnits);
+    for (int i = 0; i < stageCount; ++i) {
         const TexEnv* const environment = defaults.textures.Find(pass.stages[i].texture);
         const TexGenMode texGen = environment ? environment->texGen : kTexGenDisabled;
         if (texGen == kTexGenDisabled)
-            channels.Bind(textureChannel, kInputTexCoord0 + static_cast<int>(i));
+            channels.Bind(textureChannel, kInputTexCoord0 + i);
         else if (texGen != kTexGenObjectLinear && texGen != kTexGenEyeLinear)
             channels.Bind(kChannelNormal, kInputNormal);
     }

@@ -50,11 +50,7 @@ public:
         auto& [parsed, built] = found->second;
         if (!built)
             built = BuildShader(
-                parsed,
-                [&](const std::string& other) {
-                    return FoundShader{Get(other), 1};
-                },
-                m_Errors);
+                parsed, [&](const std::string& other) { return Get(other); }, m_Errors);
         return built.get();
     }
 
