@@ -1,6 +1,7 @@
 #include "Tools/ClassLayouts.h"
 
-#include "Runtime/BaseClasses/Object.h"
+#include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 
 #include <algorithm>
 
@@ -18,6 +19,12 @@ static std::vector<std::string> GetEngineKinds(int classID) {
     return kinds;
 }
 
+ClassLayouts::ClassLayouts() {
+    // What a TagManager stores belongs to the whole process, so its defaults are those from before content is read.
+    TagManager::SetupBuiltinTagsAndLayers();
+    Find("TagManager");
+}
+
 const ClassLayout* ClassLayouts::Find(std::string_view name) {
     if (const auto known = m_Layouts.find(name); known != m_Layouts.end()) return known->second.get();
     std::unique_ptr<ClassLayout>& layout = m_Layouts[std::string(name)];
@@ -32,8 +39,7 @@ const ClassLayout* ClassLayouts::Find(std::string_view name) {
     std::ranges::copy(GetEngineKinds(layout->classID), std::back_inserter(layout->kinds));
     GenerateTypeTree(*object, layout->fields);
     layout->fields.type = name;
-    BinaryWriteTransfer write(layout->defaults);
-    object->VirtualTransfer(write);
+    layout->defaults = WriteObjectToBuffer(*object);
     return layout.get();
 }
 
@@ -44,9 +50,14 @@ const ClassLayout* ClassLayouts::FindStored(int classID, std::span<const std::by
 
 std::vector<std::string> ListClassNames(std::string_view baseClass) {
     std::vector<std::string> names;
-    for (const int classID : CollectDerivedClassIDs(ClassNameToID(baseClass), true))
-        names.emplace_back(ClassIDToName(classID));
-    if (scriptClasses && baseClass == "Component")
+    if (const int baseID = ClassNameToID(baseClass); baseID != -1)
+        for (const int classID : CollectDerivedClassIDs(baseID, true)) names.emplace_back(ClassIDToName(classID));
+    if (scriptClasses && (baseClass == "Component" || baseClass == "MonoBehaviour"))
         std::ranges::copy(scriptClasses->GetClassNames(), std::back_inserter(names));
     return names;
+}
+
+void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes) {
+    const std::unique_ptr<Object> manager(Object::ProduceObject(TagManager::kClassID, 0));
+    ReadObjectFromBuffer(*manager, tagManagerBytes);
 }

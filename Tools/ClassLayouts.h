@@ -37,6 +37,9 @@ void SetScriptClassSource(ScriptClassSource* source);
 
 class ClassLayouts {
 public:
+    /// Starts with the built-in tags and layers.
+    ClassLayouts();
+
     /// Null when no class that can be made has the name.
     const ClassLayout* Find(std::string_view name);
     /// The layout of a stored object, null for a class that the tool doesn't have.
@@ -48,3 +51,6 @@ private:
 
 /// The classes that can be made and derive from the given one, script classes included.
 std::vector<std::string> ListClassNames(std::string_view baseClass);
+
+/// Gives the process the tags and layers of a stored TagManager, so that texts can name them.
+void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes);

@@ -3,7 +3,7 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
-#include "Runtime/Serialize/BinaryReadTransfer.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/ContentTree.h"
@@ -40,20 +40,7 @@ struct PlacedAsset : ContentAsset {
 struct NamedItem {
     std::string name;
     const TextNode& body;
-};
-
-/// Fields that follow from where an object stands.
-constexpr std::string_view kStructureFields[] = {"m_GameObject", "m_Father", "m_Children"};
-
-/// While imported objects are written: their pointers to each other.
-class ImportedPointers final : public PointerConverter {
-public:
-    std::map<int, int> pathIDs; // by instance ID
-
-    SerializedPointer FromInstanceID(int instanceID) override {
-        const auto target = pathIDs.find(instanceID);
-        return {.fileID = 0, .pathID = target == pathIDs.end() ? 0 : target->second};
-    }
+    const TextNode& place;
 };
 
 class ContentBuilder {
@@ -61,7 +48,8 @@ public:
     ContentBuilder(const ContentFiles& content, ContentErrors& errors) : m_Content(content), m_Errors(errors) {}
 
     std::vector<DataFile> Build() {
-        ReadTagsAndLayers();
+        ReadProjectTags();
+        if (!m_Errors.IsEmpty()) return {}; // without the names, right texts would seem wrong
         const std::vector<TextNode> levels = ListLevels();
         for (size_t i = 0; i < levels.size(); ++i) {
             OutputFile& file = AddFile(i == 0 ? "mainData" : "level" + std::to_string(i - 1));
@@ -103,19 +91,13 @@ private:
 
     // Managers
 
-    /// Fills the process's tables, so that texts can name tags and layers.
-    void ReadTagsAndLayers() {
-        TagManager::SetupBuiltinTagsAndLayers();
+    void ReadProjectTags() {
         const ClassLayout& layout = *m_Layouts.Find("TagManager");
         std::vector<const TextNode*> texts;
         if (const TextNode* text = m_Content.managers.Find(layout.name)) texts.push_back(text);
-        ContentErrors ignored; // they are found again when the manager is written
         const std::vector<std::byte> bytes =
-            BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), ignored);
-        MemoryCacher cache(bytes);
-        BinaryReadTransfer transfer(cache, 0, bytes.size());
-        const std::unique_ptr<Object> manager(Object::ProduceObject(layout.classID, 0));
-        manager->VirtualTransfer(transfer);
+            BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), m_Errors);
+        if (m_Errors.IsEmpty()) ReadTagsAndLayers(bytes);
     }
 
     std::vector<TextNode> ListLevels() {
@@ -190,33 +172,42 @@ private:
         asset.root.name = GetFileNamePart(asset.path);
         std::vector<Object*> imported;
         if (!source.importedFile.empty()) try {
-                imported = FindImporter(GetExtension(source.importedFile))->import(source.importedFile);
+                imported = ImportFile(source.importedFile);
             } catch (const std::runtime_error& error) {
                 m_Errors.Add(source.importedFile, 0, error.what());
             }
         for (const Object* object : imported) AddObject(asset.root, *m_Layouts.Find(object->GetClassName()), nullptr);
 
-        const std::vector<std::string> classes = ListClassNames("NamedObject");
-        CheckNames(source.text, classes, "There is no class of assets");
-        for (const TextNode& text : source.text.children) {
-            const auto object = std::ranges::find(asset.root.objects, text.key, &ContentObject::GetClassName);
-            if (object != asset.root.objects.end())
-                object->texts.push_back(&text);
-            else if (const ClassLayout* layout = m_Layouts.Find(text.key))
-                AddObject(asset.root, *layout, &text);
-        }
+        std::map<std::string, size_t> counts; // the second text of a class is for its second object
+        for (const NamedItem& item : ReadNamedItems(source.text)) AddAssetText(asset.root, item, counts[item.name]++);
+        // Assets are called like their files, unless a text says otherwise.
+        TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
+        name.Add("m_Name", TextNode::Scalar(asset.root.name));
+        for (ContentObject& object : asset.root.objects)
+            if (object.layout->IsA("NamedObject")) object.texts.insert(object.texts.begin(), &name);
         AssignPathIDs(asset.root, *asset.file);
 
-        ImportedPointers pointers;
-        for (size_t i = 0; i < imported.size(); ++i)
-            pointers.pathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
         for (size_t i = 0; i < imported.size(); ++i) {
-            std::vector<std::byte>& bytes = m_ImportedBytes.emplace_back();
-            BinaryWriteTransfer transfer(bytes, &pointers);
-            imported[i]->VirtualTransfer(transfer);
-            asset.root.objects[i].bytes = bytes;
+            m_ImportedPathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
+            asset.root.objects[i].bytes = m_ImportedBytes.emplace_back(WriteObjectToBuffer(*imported[i]));
         }
         for (Object* object : imported) Object::DeleteObject(object);
+    }
+
+    void AddAssetText(ContentNode& node, const NamedItem& item, size_t countBefore) {
+        for (ContentObject& object : node.objects)
+            if (object.GetClassName() == item.name && countBefore-- == 0) {
+                object.texts.push_back(&item.body);
+                return;
+            }
+        const ClassLayout* layout = m_Layouts.Find(item.name);
+        if (layout && (layout->IsA("NamedObject") || layout->IsA("MonoBehaviour"))) {
+            AddObject(node, *layout, &item.body);
+            return;
+        }
+        std::vector<std::string> classes = ListClassNames("NamedObject");
+        std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
+        m_Errors.Add(item.place, "There is no class of assets '" + item.name + "'." + SuggestName(item.name, classes));
     }
 
     /// The asset at the start of a path, and how many steps lead to it.
@@ -234,18 +225,29 @@ private:
                             SuggestName(assetPath, ListAssets(path.steps[0].name + "/")));
         if (found.starts_with("Levels/")) throw WrongPath("Only a level's own objects can point into it.");
         const auto placed = m_AssetsByPath.find(found);
-        return {placed == m_AssetsByPath.end() ? &PlaceAsset(found, *m_AssetFile) : placed->second, foundSteps};
+        if (placed != m_AssetsByPath.end()) return {placed->second, foundSteps};
+        return {&PlaceAsset(found, *m_AssetFile), foundSteps};
     }
 
     // Game objects
 
     NamedItem ReadNamedItem(const TextNode& item) {
         static const TextNode kNoBody;
-        if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody};
+        if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody, item};
         if (item.kind == TextNode::Kind::Map && item.children.size() == 1)
-            return {item.children[0].key, item.children[0]};
+            return {item.children[0].key, item.children[0], item};
         m_Errors.Add(item, "Expected one name, with what belongs to it indented below: 'Name: ...'.");
-        return {"", kNoBody};
+        return {"", kNoBody, item};
+    }
+
+    /// The items of a list, or the entries of a map.
+    std::vector<NamedItem> ReadNamedItems(const TextNode& text) {
+        std::vector<NamedItem> items;
+        if (text.kind == TextNode::Kind::Map)
+            for (const TextNode& entry : text.children) items.push_back({entry.key, entry, entry});
+        else if (text.kind != TextNode::Kind::Null)
+            for (const TextNode& item : ReadList(&text)) items.push_back(ReadNamedItem(item));
+        return items;
     }
 
     const std::vector<TextNode>& ReadList(const TextNode* list) {
@@ -282,7 +284,8 @@ private:
             const ClassLayout& layout = *m_Layouts.Find("Transform");
             node.objects.insert(node.objects.begin() + 1, {&layout, 0, layout.defaults, {}});
         }
-        CheckComponents(node, place);
+        const TextNode* components = body.Find("components");
+        CheckComponents(node, components ? *components : place);
 
         AddChildren(node, body.Find("children"));
         if (const TextNode* changes = body.Find("set"))
@@ -374,7 +377,7 @@ private:
             if (&object == &node.objects[0] || object.layout->name == "GameObject")
                 CheckNames(text, {"layer", "tag", "active"}, "Of a game object can't be set");
             CheckStructureFields(text);
-            object.texts.push_back(&m_Changes.emplace_back(std::move(text)));
+            object.texts.push_back(&m_OwnTexts.emplace_back(std::move(text)));
         } catch (const WrongPath& wrong) {
             m_Errors.Add(change, wrong.what());
         }
@@ -409,12 +412,16 @@ private:
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file) {
-        if (!text.file) return {.fileID = 0, .pathID = ParseInt(text.scalar)}; // of the structure
+        if (!text.file) { // the structure has path IDs, imported objects have the instance IDs of each other
+            const int id = ParseInt(text.scalar);
+            return {.fileID = 0, .pathID = id < 0 ? m_ImportedPathIDs[id] : id};
+        }
         try {
             const ContentPath path = ParsePath(text.scalar);
             if (!path.LeadsToAsset())
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);
+            if (asset->root.objects.empty()) return {}; // reported already
             const ContentObject& target = ChooseObject(FollowPath(asset->root, path, steps), path, kind);
             return file.MakePointer(*asset->file, target.pathID);
         } catch (const WrongPath& wrong) {
@@ -497,8 +504,9 @@ private:
     size_t m_WrittenAssets = 0;
     std::map<std::string, PlacedAsset*> m_AssetsByPath;
     std::vector<std::string> m_OpenPrefabs;
-    std::deque<TextNode> m_Changes;
+    std::deque<TextNode> m_OwnTexts;
     std::deque<std::vector<std::byte>> m_ImportedBytes;
+    std::map<int, int> m_ImportedPathIDs; // by instance ID
 };
 
 } // namespace

@@ -2,9 +2,7 @@
 
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
-#include "Runtime/Utilities/Text.h"
 #include "Tools/ContentTree.h"
-#include "Tools/Import/Importers.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -86,16 +84,11 @@ private:
     }
 
     void ReadAsset(const std::string& file, const std::string& assetPath) {
-        const std::string extension = ToLowerCopy(GetExtension(file));
-        if (extension == "yaml") {
+        if (GetExtension(file) == "yaml") {
             TextNode text = ParseText(ReadFile(file), file, m_Errors);
             AddSource(assetPath, text).text = text;
             return;
         }
-        std::vector<std::string> extensions = {"yaml"};
-        for (const Importer& importer : GetImporters()) extensions.emplace_back(importer.extension);
-        if (!FindImporter(extension))
-            m_Errors.Add(file, 0, "Nothing reads files of this kind." + SuggestName(extension, extensions));
         std::string& imported = m_Files.assets[assetPath].importedFile;
         if (!imported.empty()) m_Errors.Add(file, 0, "'" + imported + "' has the same name.");
         imported = file;

@@ -169,7 +169,7 @@ std::string PrintPath(const ContentNode& from, const ContentNode& to, const Cont
     for (; !isAbove(top); top = top->father) path += path.empty() ? ".." : "/..";
 
     const std::string steps = PrintSteps(top, to);
-    if (!top->IsGameObject())
+    if (top != &from && !top->IsGameObject())
         path = "/" + steps;
     else if (steps.empty())
         path = path.empty() ? "." : path;

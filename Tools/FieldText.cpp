@@ -69,8 +69,9 @@ bool IsSmallValue(const TypeTree& field) {
            std::ranges::all_of(field.children, [](const auto& child) { return child->type == "float"; });
 }
 
-/// Passes over a field and gives its bytes, without the padding behind it.
-std::span<const std::byte> Skip(const TypeTree& field, ByteReader& bytes) {
+/// Passes over a field and gives its bytes, without the padding behind it. Adds the pointers that it finds.
+std::span<const std::byte> Skip(const TypeTree& field, ByteReader& bytes,
+                                std::vector<SerializedPointer>* pointers = nullptr) {
     const ByteReader start = bytes;
     if (field.isArray) {
         const TypeTree& element = GetElement(field);
@@ -78,11 +79,13 @@ std::span<const std::byte> Skip(const TypeTree& field, ByteReader& bytes) {
         if (element.children.empty())
             bytes.Read(count * static_cast<size_t>(element.byteSize));
         else
-            for (uint32_t i = 0; i < count; ++i) Skip(element, bytes);
-    } else if (field.children.empty())
+            for (uint32_t i = 0; i < count; ++i) Skip(element, bytes, pointers);
+    } else if (IsPointer(field) && pointers)
+        pointers->push_back(bytes.Read<SerializedPointer>());
+    else if (field.children.empty())
         bytes.Read(static_cast<size_t>(field.byteSize));
     else
-        for (const auto& child : field.children) Skip(*child, bytes);
+        for (const auto& child : field.children) Skip(*child, bytes, pointers);
 
     const std::span<const std::byte> skipped = bytes.GetBytesSince(start);
     if (field.flags & kAlignedAfter) bytes.Align();
@@ -112,8 +115,13 @@ template <class T> bool ParseNumber(const std::string& text, T& value) {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+/// An angle of a rotation between -180 and 180 degrees, so that every rotation has one way to be written.
+float WrapDegrees(float degrees) { return std::remainder(degrees, 360.f) + 0.f; } // no -0
+
 Quaternionf RotationFromDegrees(const Vector3f& degrees) {
-    return EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)});
+    Vector3f radians;
+    for (int axis = 0; axis < 3; ++axis) radians[axis] = DegreesToRadians(WrapDegrees(degrees[axis]));
+    return EulerToQuaternion(radians);
 }
 
 // Text to bytes
@@ -128,13 +136,24 @@ public:
 
     std::vector<std::byte> TakeBytes() { return std::move(m_Bytes); }
 
+    void WriteComposite(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        for (const TextNode* text : texts) CheckNames(field, *text);
+        for (const auto& child : field.children) {
+            Texts childTexts;
+            for (const TextNode* text : texts)
+                if (const TextNode* childText = text->Find(child->name)) childTexts.push_back(childText);
+            WriteField(*child, childTexts, defaults);
+        }
+    }
+
+private:
     void WriteField(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
         if (field.isArray)
             WriteArray(field, texts, defaults);
         else if (field.children.empty())
             WriteLeaf(field, texts, defaults);
-        else if (IsPointer(field) && !texts.empty())
-            WritePointer(field, *texts.back(), defaults);
+        else if (IsPointer(field))
+            WritePointer(field, texts, defaults);
         else if (HoldsArray(field))
             WriteField(*field.children[0], texts, defaults);
         else if (!texts.empty() && texts.back()->kind == TextNode::Kind::List)
@@ -148,24 +167,11 @@ public:
         }
     }
 
-private:
-    void WriteComposite(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
-        for (const TextNode* text : texts) CheckNames(field, *text);
-        for (const auto& child : field.children) {
-            Texts childTexts;
-            for (const TextNode* text : texts)
-                if (const TextNode* childText = text->Find(child->name)) childTexts.push_back(childText);
-            WriteField(*child, childTexts, defaults);
-        }
-    }
-
     void CheckNames(const TypeTree& field, const TextNode& text) {
         std::vector<std::string> names;
         for (const auto& child : field.children) names.push_back(child->name);
-        if (text.kind != TextNode::Kind::Map) {
-            ReportExpected(text, "{" + names.front() + ": ...}");
-            return;
-        }
+        if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
+            ReportExpected(text, names.empty() ? "no fields" : "{" + names.front() + ": ...}");
         for (const TextNode& entry : text.children)
             if (std::ranges::find(names, entry.key) == names.end())
                 m_Errors.Add(entry, field.type + " has no field '" + entry.key + "'." + SuggestName(entry.key, names));
@@ -194,14 +200,21 @@ private:
         return "a whole number from " + PrintNumber(Limits::min()) + " to " + PrintNumber(Limits::max());
     }
 
-    void WritePointer(const TypeTree& field, const TextNode& text, ByteReader& defaults) {
-        defaults.Read<SerializedPointer>();
-        if (text.kind == TextNode::Kind::Null)
-            Append(m_Bytes, SerializedPointer());
-        else if (text.kind == TextNode::Kind::Scalar)
+    void WritePointer(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        const int defaultID = defaults.Read<SerializedPointer>().fileID;
+        TextNode text;
+        if (!texts.empty())
+            text = *texts.back();
+        else if (defaultID != 0)
+            text = TextNode::Scalar(std::to_string(defaultID));
+
+        if (text.kind == TextNode::Kind::Scalar)
             Append(m_Bytes, m_ReadPointer(text, GetTargetClass(field)));
-        else
-            ReportExpected(text, "the path of a " + std::string(GetTargetClass(field)));
+        else {
+            if (text.kind != TextNode::Kind::Null)
+                ReportExpected(text, "the path of a " + std::string(GetTargetClass(field)));
+            Append(m_Bytes, SerializedPointer());
+        }
     }
 
     void WriteArray(const TypeTree& array, const Texts& texts, ByteReader& defaults) {
@@ -300,7 +313,22 @@ class BytesDescriber {
 public:
     explicit BytesDescriber(const PointerPrinter& printPointer) : m_PrintPointer(printPointer) {}
 
-    /// The text of a field, and of a composite only what differs from the defaults.
+    /// The fields that differ from the defaults, without those that are left out.
+    TextNode ReadComposite(const TypeTree& field, ByteReader& bytes, ByteReader& defaults,
+                           std::span<const std::string_view> leftOut, bool isWhole) {
+        TextNode text = TextNode::Map();
+        for (const auto& child : field.children) {
+            ByteReader bytesBehind = bytes, defaultsBehind = defaults;
+            const bool isDefault = std::ranges::equal(Skip(*child, bytesBehind), Skip(*child, defaultsBehind));
+            if ((!isDefault || isWhole) && std::ranges::find(leftOut, child->name) == leftOut.end())
+                text.Add(child->name, ReadField(*child, bytes, defaults));
+            bytes = bytesBehind;
+            defaults = defaultsBehind;
+        }
+        return text;
+    }
+
+private:
     TextNode ReadField(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         TextNode text = ReadValue(field, bytes, defaults);
         if (field.flags & kAlignedAfter) {
@@ -310,7 +338,6 @@ public:
         return text;
     }
 
-private:
     TextNode ReadValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         if (field.isArray) return ReadArray(field, bytes, defaults);
         if (HoldsArray(field)) return ReadField(*field.children[0], bytes, defaults);
@@ -326,25 +353,13 @@ private:
         if (field.type == "Quaternionf") return ReadRotation(field, bytes, defaults);
         if (field.type == "pair" || field.type == "ColorRGBAf" || field.type == "ColorRGBA32")
             return ReadCompactValue(field, bytes, defaults);
-        return ReadComposite(field, bytes, defaults);
+        return ReadComposite(field, bytes, defaults, {}, IsSmallValue(field));
     }
 
     TextNode ReadLeaf(const TypeTree& field, ByteReader& bytes) {
         if (field.type == "bool") return TextNode::Scalar(bytes.Read<uint8_t>() ? "true" : "false");
         TextNode text;
         VisitNumberType(field.type, [&]<class T>(T) { text = TextNode::Scalar(PrintNumber(bytes.Read<T>())); });
-        return text;
-    }
-
-    TextNode ReadComposite(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
-        TextNode text = TextNode::Map();
-        for (const auto& child : field.children) {
-            ByteReader bytesBehind = bytes, defaultsBehind = defaults;
-            const bool isDefault = std::ranges::equal(Skip(*child, bytesBehind), Skip(*child, defaultsBehind));
-            if (!isDefault || IsSmallValue(field)) text.Add(child->name, ReadField(*child, bytes, defaults));
-            bytes = bytesBehind;
-            defaults = defaultsBehind;
-        }
         return text;
     }
 
@@ -367,7 +382,7 @@ private:
         for (const float precision : {1.f, 10.f, 100.f, 1000.f}) {
             Vector3f degrees;
             for (int axis = 0; axis < 3; ++axis)
-                degrees[axis] = std::round(RadiansToDegrees(radians[axis]) * precision) / precision + 0.f; // no -0
+                degrees[axis] = WrapDegrees(std::round(RadiansToDegrees(radians[axis]) * precision) / precision);
             const Quaternionf same = RotationFromDegrees(degrees);
             if (std::memcmp(&same, &rotation, sizeof(same)) != 0) continue;
             TextNode text = TextNode::List();
@@ -376,7 +391,7 @@ private:
             defaults.Read<Quaternionf>();
             return text;
         }
-        return ReadComposite(field, bytes, defaults);
+        return ReadComposite(field, bytes, defaults, {}, IsSmallValue(field));
     }
 
     TextNode ReadArray(const TypeTree& array, ByteReader& bytes, ByteReader& defaults) {
@@ -419,14 +434,23 @@ std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const 
                                         ContentErrors& errors) {
     BytesBuilder builder(readPointer, errors);
     ByteReader reader(defaults);
-    builder.WriteField(layout, {texts.begin(), texts.end()}, reader);
+    builder.WriteComposite(layout, {texts.begin(), texts.end()}, reader);
     return builder.TakeBytes();
 }
 
 TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> bytes,
-                             std::span<const std::byte> defaults, const PointerPrinter& printPointer) {
+                             std::span<const std::byte> defaults, const PointerPrinter& printPointer,
+                             std::span<const std::string_view> leftOut) {
     ByteReader reader(bytes), defaultReader(defaults);
-    TextNode text = BytesDescriber(printPointer).ReadField(layout, reader, defaultReader);
+    TextNode text = BytesDescriber(printPointer).ReadComposite(layout, reader, defaultReader, leftOut, false);
     if (reader.GetBytesLeft()) throw std::runtime_error("An object is longer than its class says.");
     return text;
+}
+
+std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
+                                            std::string_view fieldName) {
+    std::vector<SerializedPointer> pointers;
+    ByteReader reader(bytes);
+    for (const auto& field : layout.children) Skip(*field, reader, field->name == fieldName ? &pointers : nullptr);
+    return pointers;
 }

@@ -14,7 +14,8 @@
 #include "Tools/ClassLayouts.h"
 #include "Tools/TextNode.h"
 
-/// Finds what a text points to; `className` is the class of target that the field takes.
+/// Finds what a text points to; `className` is the class of target that the field takes. For a pointer that the
+/// defaults hold, the text is the instance ID of its target and has no file.
 using PointerReader = std::function<SerializedPointer(const TextNode& text, std::string_view className)>;
 /// Names the target of a pointer that isn't null.
 using PointerPrinter = std::function<std::string(SerializedPointer pointer, std::string_view className)>;
@@ -24,6 +25,12 @@ std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const 
                                         std::span<const TextNode* const> texts, const PointerReader& readPointer,
                                         ContentErrors& errors);
 
-/// The fields in which an object differs from the defaults. Throws std::runtime_error when the bytes are damaged.
+/// The fields in which an object differs from the defaults, but for those that are left out. Throws std::runtime_error
+/// when the bytes are damaged.
 TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> bytes,
-                             std::span<const std::byte> defaults, const PointerPrinter& printPointer);
+                             std::span<const std::byte> defaults, const PointerPrinter& printPointer,
+                             std::span<const std::string_view> leftOut = {});
+
+/// What the pointers in one field lead to, in stored order.
+std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
+                                            std::string_view fieldName);

@@ -37,7 +37,9 @@ void ContentErrors::Add(const TextNode& where, std::string_view message) {
 void ContentErrors::Add(std::string_view file, int line, std::string_view message) {
     std::string text(file);
     if (line > 0) text += ":" + std::to_string(line);
-    m_Messages.push_back(text.append(": ").append(message));
+    text.append(": ").append(message);
+    // What is used in several places is often wrong in all of them.
+    if (std::ranges::find(m_Messages, text) == m_Messages.end()) m_Messages.push_back(std::move(text));
 }
 
 /// How many letters must be added, removed or replaced to make one name of the other, when case doesn't count.
@@ -185,7 +187,7 @@ bool IsPlain(const std::string& text) {
     constexpr std::string_view kNulls[] = {"~", "null", "Null", "NULL"};
     if (text.empty() || std::ranges::find(kNulls, text) != std::end(kNulls) || text.ends_with(' ') ||
         text.ends_with(':') || std::ranges::any_of(text, IsControl) || text.find(": ") != text.npos ||
-        text.find(" #") != text.npos || text.find_first_of(",[]{}") != text.npos)
+        text.find(" #") != text.npos || text.find_first_of(",[]{}?") != text.npos)
         return false;
     const bool startsNegativeNumber = text.size() > 1 && text[0] == '-' && (text[1] == '.' || std::isdigit(text[1]));
     return startsNegativeNumber || kSpecialStarts.find(text[0]) == kSpecialStarts.npos;

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/Serialize/TypeTree.h"
 #include "Runtime/Utilities/FlatMap.h"
+#include "Runtime/Utilities/MemoryPool.h"
 #include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
@@ -63,7 +64,6 @@ struct ObjectMap {
     ObjectTable objects;
     std::mutex mutex; // held by the main thread while it changes the map, by others while they read it
     int nextRuntimeID = -12;
-    int keepDeletedDepth = 0;
     std::vector<Object*> deletedObjects;
     bool isImmediateDestroyDisallowed = false;
 };
@@ -71,6 +71,11 @@ struct ObjectMap {
 ObjectMap& GetObjectMap() {
     static auto* map = new ObjectMap; // outlives every object with static storage
     return *map;
+}
+
+MemoryPool& GetHandlePool() {
+    static auto* pool = new MemoryPool(sizeof(ObjectHandle)); // static references may end after everything else
+    return *pool;
 }
 
 ObjectSource* objectSource = nullptr;
@@ -103,6 +108,13 @@ void Object::InsertIntoIDMap(std::span<Object* const> objects) {
     for (Object* object : objects) map.objects.Insert(object->m_InstanceID, object);
 }
 
+ObjectHandle& Object::GetHandle() {
+    if (!m_Handle) m_Handle = new (GetHandlePool().Allocate()) ObjectHandle{this, 1};
+    return *m_Handle;
+}
+
+void Object::FreeHandle(ObjectHandle& handle) { GetHandlePool().Deallocate(&handle); }
+
 void Object::DeleteObject(Object* object) {
     if (!object) return;
     if (object->m_IsPersistent && objectSource) objectSource->ForgetPersistentObject(object->m_InstanceID);
@@ -112,10 +124,13 @@ void Object::DeleteObject(Object* object) {
         std::scoped_lock lock(map.mutex);
         if (map.objects.Find(object->m_InstanceID) == object) map.objects.Erase(object->m_InstanceID);
     }
-    if (map.keepDeletedDepth > 0)
-        map.deletedObjects.push_back(object);
-    else
+    if (KeepDeletedObjects::s_Depth == 0) {
         delete object;
+        return;
+    }
+    object->GetHandle().object = nullptr; // also for references that are made from now on
+    map.deletedObjects.push_back(object);
+    KeepDeletedObjects::s_HasDeletedObjects = true;
 }
 
 Object* Object::LookUpInstanceID(int instanceID) { return GetObjectMap().objects.Find(instanceID); }
@@ -164,13 +179,10 @@ void GenerateTypeTree(Object& object, TypeTree& tree) {
     transfer.CloseNode();
 }
 
-KeepDeletedObjects::KeepDeletedObjects() { ++GetObjectMap().keepDeletedDepth; }
-
-KeepDeletedObjects::~KeepDeletedObjects() {
-    ObjectMap& map = GetObjectMap();
-    if (--map.keepDeletedDepth > 0) return;
+void KeepDeletedObjects::FreeDeletedObjects() {
+    s_HasDeletedObjects = false;
     // Destructors may delete more objects, which are freed at once now.
-    for (Object* object : std::exchange(map.deletedObjects, {})) delete object;
+    for (Object* object : std::exchange(GetObjectMap().deletedObjects, {})) delete object;
 }
 
 void SetDisallowImmediateDestroy(bool disallow) { GetObjectMap().isImmediateDestroyDisallowed = disallow; }

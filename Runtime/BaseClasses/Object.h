@@ -12,6 +12,7 @@
 
 class BinaryReadTransfer;
 class BinaryWriteTransfer;
+class Object;
 class PPtrVisitTransfer;
 class TypeTreeBuildTransfer;
 struct TypeTree;
@@ -28,12 +29,22 @@ enum AwakeMode {
 /// What the level loader and the editor may do with an object.
 enum HideFlags { kHideNothing = 0, kDontSave = 4, kHideAndDontSave = 13, kHideAll = 15 };
 
+/// What all references of scripts to one object share, so that each of them knows whether it is still there.
+struct ObjectHandle {
+    Object* object; ///< null once it is destroyed
+    int count;      ///< of the references, and one for the object's memory
+};
+
 class Object {
 public:
     static constexpr int kClassID = 0;
 
     Object() = default;
-    virtual ~Object() = default;
+    virtual ~Object() {
+        if (!m_Handle) return;
+        m_Handle->object = nullptr;
+        ReleaseHandle(*m_Handle);
+    }
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
 
@@ -62,6 +73,18 @@ public:
     virtual void SetHideFlags(int flags) { m_HideFlags = static_cast<uint8_t>(flags & kHideAll); }
 
     int GetInstanceID() const { return m_InstanceID; }
+
+    /// For a new reference, which ends with ReleaseHandle. Main thread.
+    ObjectHandle& RetainHandle() {
+        ObjectHandle& handle = GetHandle();
+        ++handle.count;
+        return handle;
+    }
+    static void ReleaseHandle(ObjectHandle& handle) {
+        if (--handle.count == 0) FreeHandle(handle);
+    }
+    /// Such an object stays in memory, also when no other object points to it.
+    bool IsHeldByScripts() const { return m_Handle && m_Handle->count > 1; }
 
     /// A persistent object belongs to a serialised file, which can produce it again.
     bool IsPersistent() const { return m_IsPersistent; }
@@ -100,6 +123,10 @@ public:
     static std::vector<Object*> FindAllDerivedObjects(int classID);
 
 private:
+    ObjectHandle& GetHandle();
+    static void FreeHandle(ObjectHandle& handle);
+
+    ObjectHandle* m_Handle = nullptr; // made when it is first needed
     int m_InstanceID = 0;
     uint8_t m_HideFlags = kHideNothing;
     uint8_t m_CollectionMark = 0;
@@ -138,10 +165,19 @@ template <class T> T* CreateObject() {
 /// be inside of one. The last to end frees them.
 class KeepDeletedObjects {
 public:
-    KeepDeletedObjects();
-    ~KeepDeletedObjects();
+    KeepDeletedObjects() { ++s_Depth; }
+    ~KeepDeletedObjects() {
+        if (--s_Depth == 0 && s_HasDeletedObjects) FreeDeletedObjects();
+    }
     KeepDeletedObjects(const KeepDeletedObjects&) = delete;
     KeepDeletedObjects& operator=(const KeepDeletedObjects&) = delete;
+
+private:
+    friend class Object;
+    static void FreeDeletedObjects();
+
+    static inline int s_Depth = 0;
+    static inline bool s_HasDeletedObjects = false;
 };
 
 /// Set while callbacks run that must not lose objects, such as those of a physics step.

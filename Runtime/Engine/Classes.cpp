@@ -1,5 +1,6 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Graphics/Cubemap.h"
@@ -7,6 +8,10 @@
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
+#include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -19,15 +24,20 @@ void RegisterIncludedClasses() {
     RegisterClass<TagManager>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
+    RegisterClass<BuildSettings>();
     RegisterClass<InputManager>();
     RegisterClass<Texture2D>();
     RegisterClass<Cubemap>();
     RegisterClass<RenderTexture>();
     RegisterClass<LightmapSettings>();
-    RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Mesh>();
+    RegisterClass<MonoBehaviour>();
+    RegisterClass<MonoManager>();
+    RegisterClass<DelayedCallManager>();
 }

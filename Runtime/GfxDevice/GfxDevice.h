@@ -220,5 +220,6 @@ private:
 /// Makes the device for the GL context that is current. False when there is none.
 bool InitializeGfxDevice();
 
+/// Null in tools, and before start-up.
 inline constinit GfxDevice* gGfxDevice = nullptr;
 inline GfxDevice& GetGfxDevice() { return *gGfxDevice; }

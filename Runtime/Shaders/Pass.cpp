@@ -74,10 +74,7 @@ float Resolve(const FloatRef& number, const PropertySheet& sheet) {
 }
 
 ColorRGBAf Resolve(const VectorRef& color, const PropertySheet& sheet) {
-    if (color.property.IsSet()) {
-        const Vector4f value = sheet.LookUpVector(color.property);
-        return {value.x, value.y, value.z, value.w};
-    }
+    if (color.property.IsSet()) return ToColor(sheet.LookUpVector(color.property));
     const auto& [r, g, b, a] = color.components;
     return {Resolve(r, sheet), Resolve(g, sheet), Resolve(b, sheet), Resolve(a, sheet)};
 }

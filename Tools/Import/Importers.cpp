@@ -1,15 +1,23 @@
 #include "Tools/Import/Importers.h"
 
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/Text.h"
+
 #include <algorithm>
+#include <stdexcept>
+
+std::vector<Object*> ImportShader(const std::string& path);
 
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        // {"png", &ImportPicture},
+        {"shader", &ImportShader},
     };
     return importers;
 }
 
-const Importer* FindImporter(std::string_view extension) {
+std::vector<Object*> ImportFile(const std::string& path) {
+    const std::string extension = ToLowerCopy(GetExtension(path));
     const auto importer = std::ranges::find(GetImporters(), extension, &Importer::extension);
-    return importer == GetImporters().end() ? nullptr : &*importer;
+    if (importer == GetImporters().end()) throw std::runtime_error("Nothing reads files of this kind.");
+    return importer->import(path);
 }

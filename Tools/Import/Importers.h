@@ -17,5 +17,5 @@ struct Importer {
 
 std::vector<Importer>& GetImporters();
 
-/// Null for a kind of file that nothing reads.
-const Importer* FindImporter(std::string_view extension);
+/// The objects of a file. Throws std::runtime_error, also for a kind of file that nothing reads.
+std::vector<Object*> ImportFile(const std::string& path);

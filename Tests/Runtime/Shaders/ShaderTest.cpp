@@ -1,4 +1,5 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Images/TextureFormat.h"
 #include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Serialize/BinaryWriteTransfer.h"
 #include "Runtime/Shaders/ScriptMapper.h"
@@ -13,7 +14,13 @@ namespace {
 /// Shader assets as a level has them: read, and listed by name.
 class ShaderAssets : public testing::Test {
 protected:
-    ShaderAssets() { InitializeGfxDevice(); }
+    ShaderAssets() {
+        InitializeGfxDevice();
+        const auto texture = std::make_shared<SampledTexture>(SampledTexture{.id = GfxDevice::CreateTextureID()});
+        const uint8_t grey[4] = {128, 128, 128, 128};
+        GetGfxDevice().UploadTexture2D(texture->id, grey, 1, 1, TextureFormat::RGBA32, 1);
+        GetGlobalShaderValues().sheet.SetTexture(FastPropertyName("grey"), texture);
+    }
     ~ShaderAssets() override {
         for (const auto& [shader, name] : m_Names) Object::DeleteObject(shader);
         Object::DeleteObject(GetManager<ScriptMapper>());
