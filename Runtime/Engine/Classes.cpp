@@ -4,20 +4,18 @@
 #include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
-#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
-#include "Runtime/Settings/BuildSettings.h"
-#include "Runtime/Settings/PlayerSettings.h"
-#include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Scripting/MonoScript.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 
@@ -30,18 +28,19 @@ void RegisterIncludedClasses() {
     RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
+    RegisterClass<BuildSettings>();
     RegisterClass<InputManager>();
     RegisterClass<Texture2D>();
     RegisterClass<Cubemap>();
     RegisterClass<RenderTexture>();
     RegisterClass<LightmapSettings>();
-    RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
-    RegisterClass<Mesh>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
+    RegisterClass<Mesh>();
     RegisterClass<MonoBehaviour>();
     RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
