@@ -1,10 +1,8 @@
 // `benchmarks` runs all benchmarks, `benchmarks WORD...` those with one of the words in their name.
 
 #include "Benchmarks/Pairs.h"
-#include "Runtime/BaseClasses/Messages.h"
-#include "Runtime/Engine/Classes.h"
+#include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
 #include <chrono>
@@ -60,6 +58,8 @@ void BenchmarkTransforms();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
 void BenchmarkLevelReading();
+void BenchmarkScripts();
+void BenchmarkFrames();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
@@ -67,14 +67,13 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
     {"Level reading", BenchmarkLevelReading},
+    {"Scripts", BenchmarkScripts},
+    {"Frames", BenchmarkFrames},
 };
 
 int main(int argumentCount, char** arguments) {
-    RecordMainThread();
     SetConsoleOutputStream(stdout);
-    RegisterIncludedClasses();
-    InitializeClasses();
-    FinishMessageRegistration();
+    InitializeEngine();
 
     const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
     for (const Benchmark& benchmark : kBenchmarks)

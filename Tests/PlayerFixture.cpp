@@ -1,21 +1,12 @@
 #include "Tests/PlayerFixture.h"
 
-#include "Runtime/Utilities/File.h"
 #include "Tests/OffscreenWindow.h"
-#include "Tools/ContentBuilder.h"
 
 PlayerFixture::PlayerFixture() { UseOffscreenDriver(); }
 
 void PlayerFixture::StartPlayer(std::string_view content) {
-    const std::string contentFile = m_DataFolder / "Content.yaml";
-    WriteBufferToNewFile(content.data(), content.size(), contentFile);
-    ContentErrors errors;
-    const std::vector<DataFile> files = BuildContent(ReadContentFiles(contentFile, errors), errors);
-    for (const std::string& message : errors.GetMessages()) ADD_FAILURE() << message;
-    for (const DataFile& file : files)
-        WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_DataFolder / file.name);
-
-    m_Player = Player::Start(m_DataFolder.GetPath());
+    m_Data.emplace(content);
+    m_Player = Player::Start(m_Data->GetPath());
     KeepDriverMapped();
 }
 

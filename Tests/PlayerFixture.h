@@ -3,7 +3,7 @@
 #include "Platform/Clock.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Engine/Player.h"
-#include "Tests/TemporaryFolder.h"
+#include "Tests/DataFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,6 @@ class PlayerFixture : public testing::Test {
 protected:
     PlayerFixture();
 
-    /// `content` is one text with everything that the folder Content holds otherwise.
     void StartPlayer(std::string_view content);
     void StopPlayer() { m_Player.reset(); }
     /// Runs frames of a thirtieth of a second. False once the game is over.
@@ -37,10 +36,8 @@ protected:
     /// The active game object of the name; null without one.
     static Nuvak::GameObject* FindGameObject(std::string_view name);
 
-    const std::string& GetDataFolder() const { return m_DataFolder.GetPath(); }
-
 private:
-    TemporaryFolder m_DataFolder;
+    std::optional<DataFolder> m_Data;
     DrivenClock m_Clock;
     std::unique_ptr<Player> m_Player;
 };

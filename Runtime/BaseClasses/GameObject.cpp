@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -13,6 +14,11 @@ ActiveGameObjectLists& GetActiveGameObjectLists() {
 }
 
 namespace Nuvak {
+
+Component::~Component() {
+    if (!m_IsObserved) return;
+    if (auto* notifications = GetManager<NotificationManager>()) notifications->PostDestroyed(*this);
+}
 
 std::string_view Component::GetName() const {
     const GameObject* gameObject = GetGameObject();
@@ -80,6 +86,7 @@ void GameObject::RemoveComponentAtIndex(int index) {
 
 void GameObject::Activate() {
     if (m_IsActive) return;
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = true;
     for (int i = 0; i < GetComponentCount(); ++i) {
         Component* component = GetComponentAtIndex(i);
@@ -91,12 +98,14 @@ void GameObject::Activate() {
 
 void GameObject::Deactivate(DeactivateMode mode) {
     if (!m_IsActive) return;
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = false;
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
     m_ActiveNode.RemoveFromList();
 }
 
 void GameObject::WillDestroy() {
+    const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsBeingDestroyed = true;
     Deactivate(kDeactivateToDestroyAll);
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->WillDestroy();
@@ -139,6 +148,7 @@ void GameObject::LinkIntoActiveList() {
 }
 
 void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {
+    const KeepDeletedObjects keep; // scripts may destroy this object
     // By index, since a receiver may add or remove components.
     for (size_t i = 0; i < m_Components.size(); ++i) {
         const auto& [classID, component] = m_Components[i];

@@ -31,6 +31,8 @@ class GameObject;
 class Component : public EditorExtension {
     DECLARE_CLASS(Component, EditorExtension)
 public:
+    ~Component() override;
+
     GameObject* GetGameObject() const { return m_GameObject; }
     bool IsActive() const;
 
@@ -55,9 +57,13 @@ public:
     virtual bool DependsOn(const Component& other) const;
     virtual bool IsSameKindAs(const Component& other) const { return GetClassID() == other.GetClassID(); }
 
+    /// The NotificationManager wants to hear of the component's end.
+    void SetObserved() { m_IsObserved = true; }
+
 private:
     friend class GameObject;
     LazyObjectPtr<GameObject> m_GameObject;
+    bool m_IsObserved = false;
 };
 
 class GameObject : public EditorExtension {

@@ -178,7 +178,8 @@ bool CanRemoveComponent(const Component& component, std::string& error) {
 }
 
 static void PrepareHierarchyForDestroy(GameObject& gameObject) {
-    gameObject.WillDestroy();
+    // Somebody who is told of the end may destroy a father, too.
+    if (!gameObject.IsBeingDestroyed()) gameObject.WillDestroy();
     if (const auto* transform = gameObject.GetComponent<Transform>())
         for (int i = 0; i < transform->GetChildCount(); ++i)
             if (GameObject* child = transform->GetChild(i)->GetGameObject()) PrepareHierarchyForDestroy(*child);

@@ -156,7 +156,7 @@ ObjectHandle& Object::GetHandle() {
 void Object::FreeHandle(ObjectHandle& handle) { GetHandlePool().Deallocate(&handle); }
 
 void Object::DeleteObject(Object* object) {
-    if (!object) return;
+    if (!object || (object->m_Handle && !object->m_Handle->object)) return; // the latter was deleted and is still kept
     if (object->m_IsPersistent && objectSource) objectSource->ForgetPersistentObject(object->m_InstanceID);
 
     ObjectMap& map = GetObjectMap();

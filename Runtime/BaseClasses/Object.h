@@ -27,12 +27,7 @@ enum AwakeMode {
 };
 
 /// What the level loader and the editor may do with an object.
-enum HideFlags {
-    kHideNothing = 0,
-    kSurviveLevelLoads = 4, ///< and don't count as unused
-    kHideAndDontSave = 13,
-    kHideAll = 15,
-};
+enum HideFlags { kHideNothing = 0, kDontSave = 4, kHideAndDontSave = 13, kHideAll = 15 };
 
 /// What all references of scripts to one object share, so that each of them knows whether it is still there.
 struct ObjectHandle {

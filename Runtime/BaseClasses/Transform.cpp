@@ -240,8 +240,14 @@ bool Transform::IsChildOf(const Transform& other) const {
     return transform != nullptr;
 }
 
+static bool IsGameObjectBeingDestroyed(const Transform& transform) {
+    return transform.GetGameObject() && transform.GetGameObject()->IsBeingDestroyed();
+}
+
 bool Transform::SetParent(Transform* father, bool keepWorldPose) {
     if (father && father->IsChildOf(*this)) return false;
+    // A hierarchy goes as it was told of its end: who left would stay half dead, who joined would go without a word.
+    if (IsGameObjectBeingDestroyed(*this) || (father && IsGameObjectBeingDestroyed(*father))) return false;
 
     const Vector3f position = GetPosition();
     const Quaternionf rotation = GetRotation();

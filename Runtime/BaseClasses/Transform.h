@@ -81,7 +81,8 @@ public:
     int GetDepth() const;
     /// Also true for the transform itself.
     bool IsChildOf(const Transform& other) const;
-    /// Appends this transform to a father's children; null makes it a root. False when `father` is a descendant.
+    /// Appends this transform to a father's children; null makes it a root. False when `father` is a descendant, or
+    /// when one of the two is being destroyed.
     bool SetParent(Transform* father, bool keepWorldPose = true);
     void RemoveFromParent();
     /// Cuts off the father and all children.

@@ -1,11 +1,12 @@
 #include "Runtime/Engine/Classes.h"
 
 #include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
-#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/BuildSettings.h"
@@ -16,6 +17,7 @@
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
+#include "Runtime/Scripting/MonoScript.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Shaders/Material.h"
@@ -28,17 +30,19 @@ void RegisterIncludedClasses() {
     RegisterClass<Nuvak::GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
+    RegisterClass<NotificationManager>();
     RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
+    RegisterClass<Behaviour>();
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
+    RegisterClass<BuildSettings>();
     RegisterClass<InputManager>();
     RegisterClass<Texture2D>();
     RegisterClass<Cubemap>();
     RegisterClass<RenderTexture>();
     RegisterClass<LightmapSettings>();
-    RegisterClass<BuildSettings>();
     RegisterClass<QualitySettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
@@ -46,7 +50,11 @@ void RegisterIncludedClasses() {
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
     RegisterClass<Nuvak::Material>();
+    RegisterClass<ScriptMapper>();
+    RegisterClass<Shader>();
+    RegisterClass<Mesh>();
     RegisterClass<MonoBehaviour>();
+    RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();
 }

@@ -40,7 +40,7 @@ void CleanupAllObjects() {
                 DestroyObjectImmediate(gameObject);
         });
     };
-    destroyGameObjects(kSurviveLevelLoads);
+    destroyGameObjects(kDontSave);
     destroyGameObjects(kHideNothing);
 
     SetObjectSource(nullptr); // from here on nothing may come back

@@ -46,8 +46,8 @@ void DestroyLevelObjects(const std::vector<int>& kept) {
     });
 
     ForEachLiving<GameObject>(FindInstanceIDs<GameObject>([&](const GameObject& gameObject) {
-                                  return !gameObject.IsPersistent() &&
-                                         !(gameObject.GetHideFlags() & kSurviveLevelLoads) && !isKept(gameObject);
+                                  return !gameObject.IsPersistent() && !(gameObject.GetHideFlags() & kDontSave) &&
+                                         !isKept(gameObject);
                               }),
                               [](GameObject& gameObject) { DestroyObjectImmediate(&gameObject); });
     for (LevelGameManager* manager : FindAllObjects<LevelGameManager>()) DestroyObjectImmediate(manager);

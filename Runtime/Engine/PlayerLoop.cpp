@@ -1,9 +1,12 @@
 #include "Runtime/Engine/PlayerLoop.h"
 
 #include "Platform/Window.h"
+#include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
+#include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/FrameArena.h"
 
@@ -28,15 +31,28 @@ int GetTargetFrameRate() { return s_TargetFrameRate; }
 void PlayerLoop(Window& window) {
     TimeManager& time = GetTimeManager();
     InputManager& input = GetInputManager();
+    DelayedCallManager& calls = GetDelayedCallManager();
 
     if (time.GetFrameCount() > 0) PresentPreviousFrame(window);
     time.WaitForTargetFrameRate(s_TargetFrameRate > 0 ? std::min(s_TargetFrameRate, kHighestFrameRate)
                                                       : kHighestFrameRate);
     time.Update();
 
+    GetRenderBufferManager().GarbageCollect();
     input.ProcessInput(time.GetDeltaTime());
+    calls.Update(kFrameStart);
+
     while (time.StepFixedCycle()) {
+        GetFixedBehaviourManager().Update();
+        calls.Update(kAfterFixedUpdate);
     }
+
+    GetBehaviourManager().Update();
+    calls.Update(kAfterUpdates);
+    GetLateBehaviourManager().Update();
+    calls.Update(kAfterUpdates);
+
+    calls.Update(kFrameEnd);
 
     input.EndFrame();
     GetTouchInput().EndFrame();

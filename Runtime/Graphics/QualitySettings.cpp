@@ -2,6 +2,7 @@
 
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Graphics/Texture.h"
 
 #include <algorithm>
 #include <bit>
@@ -41,7 +42,7 @@ void QualitySetting::CheckConsistency() {
     shadowDistance = std::max(shadowDistance, 0.0f);
     blendWeights = FloorToPowerOfTwo(blendWeights, 4);
     textureQuality = std::clamp(textureQuality, 0, 3);
-    anisotropicTextures = std::clamp(anisotropicTextures, 0, 3);
+    anisotropicTextures = std::clamp<int>(anisotropicTextures, kAnisotropicDisable, kAnisotropicForceEnable);
     antiAliasing = antiAliasing < 2 ? 0 : FloorToPowerOfTwo(antiAliasing, 8);
     vSyncCount = std::clamp(vSyncCount, 0, 2);
 }
@@ -51,6 +52,7 @@ QualitySettings::QualitySettings() : m_Levels(kDefaultLevels) {}
 void QualitySettings::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_CurrentLevel = std::clamp(PlayerPrefs::GetInt(kLevelKey, m_CurrentLevel), 0, kLevelCount - 1);
+    ApplyCurrentLevel();
 }
 
 void QualitySettings::CheckConsistency() {
@@ -64,6 +66,12 @@ void QualitySettings::SetCurrentLevel(int level) {
     if (level == m_CurrentLevel) return;
     m_CurrentLevel = level;
     PlayerPrefs::SetInt(kLevelKey, level);
+    ApplyCurrentLevel();
+}
+
+void QualitySettings::ApplyCurrentLevel() const {
+    Texture::SetAnisotropicFilteringMode(static_cast<AnisotropicFiltering>(GetCurrent().anisotropicTextures));
+    Texture::SetMipSkipLevel(GetCurrent().textureQuality);
 }
 
 template <class TransferFunction> void QualitySetting::Transfer(TransferFunction& transfer) {

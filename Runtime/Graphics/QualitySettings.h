@@ -15,7 +15,7 @@ struct QualitySetting {
     float shadowDistance;
     int blendWeights;        ///< bones that move a vertex: 1, 2 or 4
     int textureQuality;      ///< how many of the largest levels of textures are left out
-    int anisotropicTextures; ///< 0 never, 1 where a texture asks for it, 2 always
+    int anisotropicTextures; ///< an AnisotropicFiltering
     int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8
     int vSyncCount;
     bool softParticles;
@@ -43,6 +43,9 @@ public:
     void SetCurrentLevel(int level);
 
 private:
+    /// Textures follow, with or without a device.
+    void ApplyCurrentLevel() const;
+
     std::array<QualitySetting, kLevelCount> m_Levels;
     int m_CurrentLevel = 2;
 };

@@ -31,7 +31,7 @@ RenderTexture* RenderBufferManager::GetTempBuffer(int width, int height, DepthBu
         texture->SetSettings(settings);
     } else {
         texture = CreateObject<RenderTexture>();
-        texture->SetHideFlags(kSurviveLevelLoads);
+        texture->SetHideFlags(kDontSave);
         texture->SetName(FormatString("TempBuffer %d", ++m_CreatedCount));
         texture->SetWidth(width);
         texture->SetHeight(height);

@@ -77,13 +77,14 @@ struct Start {
 };
 
 /// A message for the lists of behaviours, which hold nothing but the script and this function.
+template <class Message, class S> void CallUpdate(void* receiver) {
+    Script& script = *static_cast<Script*>(receiver);
+    if (MonoBehaviour::OwesStart(script)) [[unlikely]]
+        return MonoBehaviour::PayStartBeforeUpdate(script, &CallUpdate<Message, S>);
+    GuardScriptCall(&script, Message::kName, [&] { Message::template Call<S>(script); });
+}
 template <class Message, class S> constexpr auto FindUpdate() -> void (*)(void*) {
-    if constexpr (Message::template IsHandledBy<S>())
-        return [](void* receiver) {
-            Script& script = *static_cast<Script*>(receiver);
-            if (MonoBehaviour::PayStartBeforeUpdate(script))
-                GuardScriptCall(&script.GetMonoBehaviour(), Message::kName, [&] { Message::template Call<S>(script); });
-        };
+    if constexpr (Message::template IsHandledBy<S>()) return &CallUpdate<Message, S>;
     return nullptr;
 }
 

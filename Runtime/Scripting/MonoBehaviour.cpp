@@ -42,6 +42,10 @@ void ReportScriptException(const MonoBehaviour* component, std::string_view meth
                        .instanceID = component ? component->GetInstanceID() : 0});
 }
 
+void ReportScriptException(const Script* script, std::string_view method) {
+    ReportScriptException(&script->GetMonoBehaviour(), method);
+}
+
 MonoBehaviour::MonoBehaviour() = default;
 MonoBehaviour::~MonoBehaviour() = default;
 
@@ -66,7 +70,7 @@ void MonoBehaviour::AssignScript(const ScriptClass& scriptClass) {
     m_Class = &scriptClass;
     m_ClassName = scriptClass.name;
     // Without the component in the report, since this may be the loading thread.
-    GuardScriptCall(nullptr, m_ClassName, [&] {
+    GuardScriptCall<MonoBehaviour>(nullptr, m_ClassName, [&] {
         m_Script = scriptClass.create();
         m_Script->m_Component = this;
         m_Script->m_OwesStart = scriptClass.Start != nullptr;
@@ -116,7 +120,7 @@ template <class TransferFunction> void MonoBehaviour::Transfer(TransferFunction&
     try {
         (m_Script.get()->*std::get<ScriptTransfer<TransferFunction>>(m_Class->transfers))(transfer);
     } catch (...) {
-        ReportScriptException(nullptr, m_ClassName);
+        ReportScriptException(static_cast<MonoBehaviour*>(nullptr), m_ClassName);
         m_Script = nullptr;
     }
 }
@@ -164,6 +168,11 @@ void MonoBehaviour::PayStart() {
     m_Script->m_OwesStart = false;
     GetDelayedCallManager().CancelCall(m_StartCall);
     GuardScriptCall(this, "Start", [&] { StartCoroutine(m_Class->Start(*m_Script)); });
+}
+
+void MonoBehaviour::PayStartBeforeUpdate(Script& script, void (*update)(void* script)) {
+    script.m_Component->PayStart();
+    if (script.m_Component->IsRegistered()) update(&script);
 }
 
 void MonoBehaviour::WillDestroy() {

@@ -51,8 +51,9 @@ public:
     /// Sends "Start", unless it was sent or the script isn't registered. Whoever is about to send a message after
     /// "OnEnable" calls this first; a delayed call does when nobody else did.
     void PayStart();
-    /// The same for a script in an update list. Says whether it is still there.
-    static bool PayStartBeforeUpdate(Script& script);
+    // The same for the update lists.
+    static bool OwesStart(const Script& script);
+    static void PayStartBeforeUpdate(Script& script, void (*update)(void* script));
 
     /// Runs a coroutine up to its first wait. It ends with the component at the latest.
     void StartCoroutine(Coroutine coroutine);
@@ -81,15 +82,16 @@ private:
 WalkedList<MonoBehaviour*>& GetGUIScripts();
 WalkedList<MonoBehaviour*>& GetRenderObjectScripts();
 
-/// Logs the error that is being handled, with the script that it ended.
+/// Logs the error that is being handled, with the script that it ended. Null is one that has no component yet.
 void ReportScriptException(const MonoBehaviour* component, std::string_view method);
+void ReportScriptException(const Script* script, std::string_view method);
 
 /// Runs script code. The engine enters scripts here and nowhere else, so an error ends what runs and nothing more.
-/// Somebody up the stack keeps deleted objects.
-template <class Call> void GuardScriptCall(const MonoBehaviour* component, std::string_view method, Call call) {
+/// `source` is the component or the script. Somebody up the stack keeps deleted objects.
+template <class Source, class Call> void GuardScriptCall(const Source* source, std::string_view method, Call call) {
     try {
         call();
     } catch (...) {
-        ReportScriptException(component, method);
+        ReportScriptException(source, method);
     }
 }

@@ -15,6 +15,7 @@
 // the messages.
 #pragma once
 
+#include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Scripting/CloneObject.h"
 #include "Runtime/Scripting/Coroutine.h"
@@ -91,6 +92,8 @@ public:
     template <class Target> static void Destroy(Target&& target, float seconds = 0) {
         if (Object* object = ToObject(target)) ScriptDestroyObject(*object, seconds);
     }
+    /// Destroys at once. Refused, with an error in the log, while collisions and triggers are told.
+    template <class Target> static void DestroyImmediate(Target&& target) { DestroyObjectImmediate(ToObject(target)); }
 
 private:
     friend MonoBehaviour;
@@ -116,9 +119,4 @@ private:
     bool m_OwesStart = true;
 };
 
-inline bool MonoBehaviour::PayStartBeforeUpdate(Script& script) {
-    if (!script.m_OwesStart) [[likely]]
-        return true;
-    script.m_Component->PayStart();
-    return script.m_Component->IsRegistered();
-}
+inline bool MonoBehaviour::OwesStart(const Script& script) { return script.m_OwesStart; }

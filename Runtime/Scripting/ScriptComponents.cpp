@@ -58,6 +58,11 @@ static Component* AddScriptComponent(GameObject& gameObject, const ScriptClass& 
         error = "Can't add script behaviour " + std::string(scriptClass.name) + ". The script class can't be abstract!";
         return nullptr;
     }
+    if (FindScriptClassByName(scriptClass.name) != &scriptClass) {
+        error = "Can't add script behaviour " + std::string(scriptClass.name) +
+                ". The script class isn't listed in Game/Scripts.cpp!";
+        return nullptr;
+    }
 
     static std::vector<const ScriptClass*> classesBeingAdded; // classes may require each other
     classesBeingAdded.push_back(&scriptClass);

@@ -39,16 +39,13 @@ TEST_F(PlayerTest, StartsWithTheProjectsSettingsAndItsFirstLevel) {
 }
 
 TEST_F(PlayerTest, SaysWhyItCannotStart) {
-    EXPECT_THROW(
-        {
-            try {
-                Player::Start(GetDataFolder());
-            } catch (const std::runtime_error& error) {
-                EXPECT_THAT(error.what(), testing::HasSubstr("No mainData file was found, quitting player!"));
-                throw;
-            }
-        },
-        std::runtime_error);
+    const TemporaryFolder empty;
+    try {
+        Player::Start(empty.GetPath());
+        FAIL() << "It started without data";
+    } catch (const std::runtime_error& error) {
+        EXPECT_THAT(error.what(), testing::HasSubstr("No mainData file was found, quitting player!"));
+    }
 }
 
 TEST_F(PlayerTest, ScriptsFindTheInputOfTheirFrame) {

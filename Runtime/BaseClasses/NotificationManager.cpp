@@ -1,0 +1,25 @@
+#include "Runtime/BaseClasses/NotificationManager.h"
+
+#include "Runtime/BaseClasses/GameObject.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+void NotificationManager::AddObserver(Nuvak::Component& component, const void* observer,
+                                      std::function<void()> callback) {
+    component.SetObserved();
+    m_Registrations.emplace(component.GetInstanceID(), Registration{observer, std::move(callback)});
+}
+
+bool NotificationManager::RemoveObserver(const void* observer) {
+    return std::erase_if(m_Registrations, [&](const auto& entry) { return entry.second.observer == observer; }) > 0;
+}
+
+void NotificationManager::PostDestroyed(const Nuvak::Component& component) {
+    // One by one, since a callback may remove others that wait for the same component.
+    while (auto registration = m_Registrations.extract(component.GetInstanceID())) registration.mapped().callback();
+}
+
+template <class TransferFunction> void NotificationManager::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+}
+
+IMPLEMENT_CLASS(NotificationManager)

@@ -1,0 +1,10 @@
+#include "Runtime/Scripting/MonoScript.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Scripting/ScriptClass.h"
+
+const ScriptClass* MonoScript::GetScriptClass() const { return FindScriptClassByName(GetName()); }
+
+template <class TransferFunction> void MonoScript::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(MonoScript)

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tests/TemporaryFolder.h"
+
+#include <string_view>
+
+/// A Data folder for the player, built from one text with everything that the folder Content holds otherwise. Throws
+/// std::runtime_error with the mistakes in the text.
+class DataFolder : public TemporaryFolder {
+public:
+    explicit DataFolder(std::string_view content);
+};

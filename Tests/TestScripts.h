@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Runtime/Scripting/ImplementScript.h"
+
+/// Makes script classes of a test known to content and AddComponent, for the rest of the program.
+template <class... Classes> void RegisterTestScripts() {
+    const auto add = [](const ScriptClass& (*getClass)()) {
+        if (!FindScriptClassByName(getClass().name)) RegisterScriptClasses({&getClass, 1});
+    };
+    (add(GetScriptClass<Classes>), ...);
+}
