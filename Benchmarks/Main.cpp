@@ -57,10 +57,12 @@ struct Benchmark {
 // One function of each file below this folder, in the order of the rooms.
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
+void BenchmarkPhysicsScene();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
+    {"Physics scene", BenchmarkPhysicsScene},
 };
 
 int main(int argumentCount, char** arguments) {
