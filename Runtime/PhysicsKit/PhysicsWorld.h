@@ -45,7 +45,7 @@ public:
 private:
     struct ContactTouch {
         const btRigidBody* bodies[2]; ///< null once they left the world
-        ShapeId shapes[2]; ///< that met first
+        ShapeId shapes[2];            ///< that met first
         Vector3f relativeVelocity;
         uint32_t pointCount = 0;
         uint32_t nextPoint = 0;

@@ -1,7 +1,7 @@
 // Remembers which pairs touch, so that each touch begins once and ends once.
 //
-// In each step, every pair that touches is seen. Those that were not are over, unless they rest. The pairs stand in one array in the
-// order in which they began; a small hash table finds them.
+// In each step, every pair that touches is seen. Those that were not are over, unless they rest. The pairs stand in one
+// array in the order in which they began; a small hash table finds them.
 #pragma once
 
 #include <algorithm>
