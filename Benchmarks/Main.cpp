@@ -58,11 +58,17 @@ struct Benchmark {
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkPhysicsScene();
+void BenchmarkDraws();
+void BenchmarkImageFiles();
+void BenchmarkLevelReading();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
     {"Physics scene", BenchmarkPhysicsScene},
+    {"Small draws", BenchmarkDraws},
+    {"Image files", BenchmarkImageFiles},
+    {"Level reading", BenchmarkLevelReading},
 };
 
 int main(int argumentCount, char** arguments) {

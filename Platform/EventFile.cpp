@@ -120,8 +120,9 @@ private:
 
 std::optional<EventFile> EventFile::Read(const std::string& path) {
     std::string text;
-    if (!ReadWholeFileToString(text, path)) return std::nullopt;
-    return Parse(text, path);
+    if (ReadWholeFileToString(text, path)) return Parse(text, path);
+    ReportMessage("Can't read the events in " + path);
+    return std::nullopt;
 }
 
 std::optional<EventFile> EventFile::Parse(std::string_view text, const std::string& name) {

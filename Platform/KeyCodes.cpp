@@ -1,5 +1,7 @@
 #include "Platform/KeyCodes.h"
 
+#include "Runtime/Utilities/Text.h"
+
 #include <array>
 #include <unordered_map>
 
@@ -70,14 +72,12 @@ struct KeyNameTables {
 KeyNameTables::KeyNameTables() {
     for (int code = '!'; code <= 'z'; ++code)
         if (code != '%' && !(code >= 'A' && code <= 'Z')) names[code] = static_cast<char>(code);
-    for (int i = 0; i < 96; ++i) names[160 + i] = "world " + std::to_string(i);
-    for (int i = 0; i < 10; ++i) names[kKeyPad0 + i] = "[" + std::to_string(i) + "]";
-    for (int i = 0; i < 15; ++i) names[kKeyF1 + i] = "f" + std::to_string(i + 1);
-    for (int i = 0; i < 7; ++i) names[kMouseButton0 + i] = "mouse " + std::to_string(i);
-    for (int i = 0; i < 200; ++i) {
-        const std::string joystick = i < 20 ? "joystick" : "joystick " + std::to_string(i / 20);
-        names[kJoystickButton0 + i] = joystick + " button " + std::to_string(i % 20);
-    }
+    for (int i = 0; i < 96; ++i) names[160 + i] = FormatString("world %d", i);
+    for (int i = 0; i < 10; ++i) names[kKeyPad0 + i] = FormatString("[%d]", i);
+    for (int i = 0; i < 15; ++i) names[kKeyF1 + i] = FormatString("f%d", i + 1);
+    for (int i = 0; i < 7; ++i) names[kMouseButton0 + i] = FormatString("mouse %d", i);
+    for (int i = 0; i < 20; ++i) names[kJoystickButton0 + i] = FormatString("joystick button %d", i);
+    for (int i = 20; i < 200; ++i) names[kJoystickButton0 + i] = FormatString("joystick %d button %d", i / 20, i % 20);
     for (const NamedKey& key : kNamedKeys) names[key.code] = key.name;
 
     for (int code = 0; code < kKeyCodeCount; ++code)

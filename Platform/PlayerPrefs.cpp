@@ -103,7 +103,10 @@ void PlayerPrefs::Open(const std::string& path) {
     Preferences& preferences = GetPreferences();
     preferences = {};
     std::string text;
-    if (IsRegularFile(path) && !ReadWholeFileToString(text, path)) return; // and don't write over it
+    if (IsRegularFile(path) && !ReadWholeFileToString(text, path)) {
+        ReportMessage("Can't read the preferences in " + path + ", so none are kept");
+        return;
+    }
     preferences.path = path;
 
     std::string_view rest = text;

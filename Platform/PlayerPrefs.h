@@ -1,6 +1,6 @@
 // Small named values that survive restarts: settings, records, what the player has reached. They live in one text file,
-// a line each, such as `int Screenmanager Resolution Width=1024`. A backslash stands before '=' and '\\' in names and
-// texts, and "\n" is the end of a line in them.
+// a line each, such as `int Screenmanager Resolution Width=1024`. A backslash stands before an equals sign and another
+// backslash of a name or text, and "\n" is a line break in it.
 #pragma once
 
 #include <string>

@@ -7,9 +7,13 @@
 #include <cstdlib>
 #include <stdexcept>
 
-OffscreenWindow::OffscreenWindow(int width, int height) {
+void UseOffscreenDriver() {
     setenv("SDL_VIDEODRIVER", "offscreen", true);
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", true); // or a test that hangs can't be interrupted
+}
+
+OffscreenWindow::OffscreenWindow(int width, int height) {
+    UseOffscreenDriver();
     m_Window = Window::Open("Test", width, height);
     if (!m_Window) throw std::runtime_error("No offscreen window");
     KeepDriverMapped();

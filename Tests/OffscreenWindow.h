@@ -5,7 +5,8 @@
 #include <cstdint>
 
 /// A window without a display, for tests that draw: `OffscreenWindow window(64, 64); window->Present();`. Its GL
-/// context is current. Any test that opens a window in another way calls KeepDriverMapped once it is open.
+/// context is current. Any test that opens a window in another way calls UseOffscreenDriver before, and
+/// KeepDriverMapped once it is open.
 class OffscreenWindow {
 public:
     explicit OffscreenWindow(int width = 64, int height = 64);
@@ -16,6 +17,8 @@ public:
 private:
     std::unique_ptr<Window> m_Window;
 };
+
+void UseOffscreenDriver();
 
 /// Keeps the GL driver in memory until the process ends. Else what it allocated for the whole process counts as leaked,
 /// since nothing points to it any more once the last window has unloaded the driver.

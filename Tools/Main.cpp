@@ -1,1 +1,54 @@
-int main() {}
+// The data tool: makes the Data folder that the player reads from Content, and shows its files as text again.
+
+#include "Runtime/BaseClasses/Messages.h"
+#include "Runtime/Engine/Classes.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/Thread.h"
+#include "Tools/ContentBuilder.h"
+#include "Tools/ContentPrinter.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+static int Build(const std::string& contentPath, const std::string& dataFolder) {
+    ContentErrors errors;
+    const ContentFiles content = ReadContentFiles(contentPath, errors);
+    const std::vector<DataFile> files = BuildContent(content, errors);
+    for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
+    if (!errors.IsEmpty()) return 1;
+
+    bool isWritten = MakeDirectoryTree(dataFolder);
+    for (const DataFile& file : files)
+        isWritten =
+            isWritten && WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), JoinPath(dataFolder, file.name));
+    if (!isWritten) std::fprintf(stderr, "%s: This folder can't be written.\n", dataFolder.c_str());
+    return isWritten ? 0 : 1;
+}
+
+static int Show(const std::string& path) {
+    try {
+        std::fputs(PrintDataFile(path).c_str(), stdout);
+        return 0;
+    } catch (const std::runtime_error& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
+
+int main(int argumentCount, char** arguments) {
+    RecordMainThread();
+    SetConsoleOutputStream(stderr);
+    RegisterIncludedClasses();
+    InitializeClasses();
+    FinishMessageRegistration();
+
+    const std::string command = argumentCount > 1 ? arguments[1] : "";
+    if (command == "build" && argumentCount == 4) return Build(arguments[2], arguments[3]);
+    if (command == "show" && argumentCount == 3) return Show(arguments[2]);
+    std::fputs("data build Content OUT    writes the Data folder that the player reads\n"
+               "data show FILE            prints a file of it as the text that it was built from\n",
+               stderr);
+    return 2;
+}

@@ -156,20 +156,17 @@ void GameObject::CheckConsistency() {
     m_Layer &= 31;
 
     std::erase_if(m_Components, [&](auto& entry) {
-        const std::string name(ClassIDToName(entry.first));
-        if (!IsObjectAvailable(entry.second.GetInstanceID())) {
-            ReportMessage("Component " + name + " could not be loaded when loading game object. Cleaning up!",
-                          kLogError, GetInstanceID());
-            return true;
-        }
+        const int componentID = entry.second.GetInstanceID();
         Component* component = entry.second;
         if (component && component->m_GameObject.Get() == this) {
             entry.first = component->GetClassID();
             return false;
         }
+        const std::string name(component ? component->GetClassName() : ClassIDToName(entry.first));
         if (component) component->SetHideFlags(kHideAndDontSave);
-        ReportMessage("Failed to load component (" + (component ? std::string(component->GetClassName()) : name) +
-                          ")! Removing it!",
+        ReportMessage(component || IsObjectAvailable(componentID)
+                          ? "Failed to load component (" + name + ")! Removing it!"
+                          : "Component " + name + " could not be loaded when loading game object. Cleaning up!",
                       kLogError, GetInstanceID());
         return true;
     });
@@ -184,7 +181,6 @@ void GameObject::CheckConsistency() {
         ReportMessage("Transform component could not be found on game object. Adding one!", kLogError, GetInstanceID());
         ProduceAndAttachComponent(*this, Transform::kClassID);
     }
-    UpdateSupportedMessages();
 }
 
 void GameObject::ResetToDefaults() {

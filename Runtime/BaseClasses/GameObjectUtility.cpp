@@ -90,17 +90,18 @@ bool ComponentAllowsMultiple(int classID) {
     return std::ranges::find(kAllowedSeveralTimes, ClassIDToName(classID)) != std::end(kAllowedSeveralTimes);
 }
 
+bool AddRequiredComponent(GameObject& gameObject, int classID) {
+    std::string error;
+    if (gameObject.CountComponentsOfClass(classID) > 0 || (CheckRequiredComponentClass(gameObject, classID, error) &&
+                                                           CheckComponentAddition(gameObject, classID, &error)))
+        return true;
+    ReportMessage(error, kLogError, gameObject.GetInstanceID());
+    return false;
+}
+
 bool AddRequiredComponents(GameObject& gameObject, int classID) {
-    for (const int required : GetRequiredComponentClasses(classID)) {
-        std::string error;
-        if (gameObject.CountComponentsOfClass(required) == 0 &&
-            !(CheckRequiredComponentClass(gameObject, required, error) &&
-              CheckComponentAddition(gameObject, required, &error))) {
-            ReportMessage(error, kLogError, gameObject.GetInstanceID());
-            return false;
-        }
-    }
-    return true;
+    return std::ranges::all_of(GetRequiredComponentClasses(classID),
+                               [&](int required) { return AddRequiredComponent(gameObject, required); });
 }
 
 Component* CheckComponentAddition(GameObject& gameObject, int classID, std::string* error) {

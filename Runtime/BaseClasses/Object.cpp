@@ -1,29 +1,81 @@
 #include "Runtime/BaseClasses/Object.h"
 
 #include "Runtime/BaseClasses/ObjectSource.h"
+#include "Runtime/Serialize/TypeTree.h"
 #include "Runtime/Utilities/FlatMap.h"
+#include "Runtime/Utilities/MemoryPool.h"
 #include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
+#include <array>
+#include <climits>
 #include <mutex>
 
 namespace {
 
-/// IDs are even, so half of each is the key; 0 is never entered.
+/// Leads from IDs to objects. IDs are handed out in long runs, so objects stand in pages by their IDs, and only the
+/// pages are looked up: neighbours in a file are neighbours here. IDs are even, so half of each counts.
+class ObjectTable {
+public:
+    Object* Find(int instanceID) const {
+        Page* const* page = m_Pages.Find(instanceID >> 1 >> kPageBits);
+        return page ? (*page)->objects[GetPlace(instanceID)] : nullptr;
+    }
+
+    /// An ID that is taken keeps its object.
+    void Insert(int instanceID, Object* object) {
+        const int pageNumber = instanceID >> 1 >> kPageBits;
+        if (!m_Pages.Find(pageNumber)) m_Pages.Insert(pageNumber, new Page);
+        Page& page = **m_Pages.Find(pageNumber);
+        Object*& entry = page.objects[GetPlace(instanceID)];
+        if (entry) return;
+        entry = object;
+        ++page.count;
+    }
+
+    void Erase(int instanceID) {
+        const int pageNumber = instanceID >> 1 >> kPageBits;
+        Page* page = *m_Pages.Find(pageNumber);
+        page->objects[GetPlace(instanceID)] = nullptr;
+        if (--page->count > 0) return;
+        m_Pages.Erase(pageNumber);
+        delete page;
+    }
+
+    template <class Visit> void ForEach(Visit visit) const {
+        m_Pages.ForEach([&](int, Page* page) {
+            for (Object* object : page->objects)
+                if (object) visit(*object);
+        });
+    }
+
+private:
+    static constexpr int kPageBits = 10;
+    struct Page {
+        std::array<Object*, 1 << kPageBits> objects = {};
+        int count = 0;
+    };
+    static size_t GetPlace(int instanceID) { return static_cast<size_t>(instanceID >> 1 & ((1 << kPageBits) - 1)); }
+
+    FlatMap<int, Page*, INT_MIN> m_Pages;
+};
+
 struct ObjectMap {
-    FlatMap<int, Object*, 0> objects;
+    ObjectTable objects;
     std::mutex mutex; // held by the main thread while it changes the map, by others while they read it
     int nextRuntimeID = -12;
-    int keepDeletedDepth = 0;
     std::vector<Object*> deletedObjects;
     bool isImmediateDestroyDisallowed = false;
-
-    ObjectMap() { objects.Reserve(1 << 16); } // so that starting and loading the first level never rebuilds it
 };
 
 ObjectMap& GetObjectMap() {
     static auto* map = new ObjectMap; // outlives every object with static storage
     return *map;
+}
+
+MemoryPool& GetHandlePool() {
+    static auto* pool = new MemoryPool(sizeof(ObjectHandle)); // static references may end after everything else
+    return *pool;
 }
 
 ObjectSource* objectSource = nullptr;
@@ -46,15 +98,22 @@ Object* Object::CreateObjectOfClass(int classID, int instanceID) {
     if (!object) return nullptr;
     if (instanceID == 0)
         object->m_InstanceID = std::exchange(GetObjectMap().nextRuntimeID, GetObjectMap().nextRuntimeID - 2);
-    InsertIntoIDMap(*object);
+    InsertIntoIDMap({&object, 1});
     return object;
 }
 
-void Object::InsertIntoIDMap(Object& object) {
+void Object::InsertIntoIDMap(std::span<Object* const> objects) {
     ObjectMap& map = GetObjectMap();
     std::scoped_lock lock(map.mutex);
-    map.objects.Insert(object.m_InstanceID >> 1, &object);
+    for (Object* object : objects) map.objects.Insert(object->m_InstanceID, object);
 }
+
+ObjectHandle& Object::GetHandle() {
+    if (!m_Handle) m_Handle = new (GetHandlePool().Allocate()) ObjectHandle{this, 1};
+    return *m_Handle;
+}
+
+void Object::FreeHandle(ObjectHandle& handle) { GetHandlePool().Deallocate(&handle); }
 
 void Object::DeleteObject(Object* object) {
     if (!object) return;
@@ -63,19 +122,18 @@ void Object::DeleteObject(Object* object) {
     ObjectMap& map = GetObjectMap();
     {
         std::scoped_lock lock(map.mutex);
-        Object* const* entry = map.objects.Find(object->m_InstanceID >> 1);
-        if (entry && *entry == object) map.objects.Erase(object->m_InstanceID >> 1);
+        if (map.objects.Find(object->m_InstanceID) == object) map.objects.Erase(object->m_InstanceID);
     }
-    if (map.keepDeletedDepth > 0)
-        map.deletedObjects.push_back(object);
-    else
+    if (KeepDeletedObjects::s_Depth == 0) {
         delete object;
+        return;
+    }
+    object->GetHandle().object = nullptr; // also for references that are made from now on
+    map.deletedObjects.push_back(object);
+    KeepDeletedObjects::s_HasDeletedObjects = true;
 }
 
-Object* Object::LookUpInstanceID(int instanceID) {
-    Object* const* entry = GetObjectMap().objects.Find(instanceID >> 1);
-    return entry ? *entry : nullptr;
-}
+Object* Object::LookUpInstanceID(int instanceID) { return GetObjectMap().objects.Find(instanceID); }
 
 Object* Object::LookUpInstanceIDLocked(int instanceID) {
     std::scoped_lock lock(GetObjectMap().mutex);
@@ -89,8 +147,8 @@ void Object::LowerInstanceIDCounter() {
 
 std::vector<Object*> Object::FindAllDerivedObjects(int classID) {
     std::vector<Object*> result;
-    GetObjectMap().objects.ForEach([&](int, Object* object) {
-        if (IsDerivedFromClassID(object->GetClassID(), classID)) result.push_back(object);
+    GetObjectMap().objects.ForEach([&](Object& object) {
+        if (IsDerivedFromClassID(object.GetClassID(), classID)) result.push_back(&object);
     });
     std::ranges::sort(result, {}, &Object::GetInstanceID);
     return result;
@@ -113,13 +171,18 @@ bool IsObjectAvailable(int instanceID) {
     return Object::LookUpInstanceID(instanceID) || (objectSource && objectSource->CanLoadObject(instanceID));
 }
 
-KeepDeletedObjects::KeepDeletedObjects() { ++GetObjectMap().keepDeletedDepth; }
+void GenerateTypeTree(Object& object, TypeTree& tree) {
+    tree = {};
+    TypeTreeBuildTransfer transfer(tree, &object, FindRegisteredClass(object.GetClassID())->instanceSize);
+    transfer.OpenNode("Base", object.GetClassName(), &object);
+    object.VirtualTransfer(transfer);
+    transfer.CloseNode();
+}
 
-KeepDeletedObjects::~KeepDeletedObjects() {
-    ObjectMap& map = GetObjectMap();
-    if (--map.keepDeletedDepth > 0) return;
+void KeepDeletedObjects::FreeDeletedObjects() {
+    s_HasDeletedObjects = false;
     // Destructors may delete more objects, which are freed at once now.
-    for (Object* object : std::exchange(map.deletedObjects, {})) delete object;
+    for (Object* object : std::exchange(GetObjectMap().deletedObjects, {})) delete object;
 }
 
 void SetDisallowImmediateDestroy(bool disallow) { GetObjectMap().isImmediateDestroyDisallowed = disallow; }

@@ -5,14 +5,17 @@
 
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 class BinaryReadTransfer;
 class BinaryWriteTransfer;
+class Object;
 class PPtrVisitTransfer;
 class TypeTreeBuildTransfer;
+struct TypeTree;
 
 /// Why an object awakes. Bit 0 says that it was just read from a file.
 enum AwakeMode {
@@ -24,14 +27,29 @@ enum AwakeMode {
 };
 
 /// What the level loader and the editor may do with an object.
-enum HideFlags { kHideNothing = 0, kHideAndDontSave = 13, kHideAll = 15 };
+enum HideFlags {
+    kHideNothing = 0,
+    kSurviveLevelLoads = 4, ///< and don't count as unused
+    kHideAndDontSave = 13,
+    kHideAll = 15,
+};
+
+/// What all references of scripts to one object share, so that each of them knows whether it is still there.
+struct ObjectHandle {
+    Object* object; ///< null once it is destroyed
+    int count;      ///< of the references, and one for the object's memory
+};
 
 class Object {
 public:
     static constexpr int kClassID = 0;
 
     Object() = default;
-    virtual ~Object() = default;
+    virtual ~Object() {
+        if (!m_Handle) return;
+        m_Handle->object = nullptr;
+        ReleaseHandle(*m_Handle);
+    }
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
 
@@ -61,6 +79,18 @@ public:
 
     int GetInstanceID() const { return m_InstanceID; }
 
+    /// For a new reference, which ends with ReleaseHandle. Main thread.
+    ObjectHandle& RetainHandle() {
+        ObjectHandle& handle = GetHandle();
+        ++handle.count;
+        return handle;
+    }
+    static void ReleaseHandle(ObjectHandle& handle) {
+        if (--handle.count == 0) FreeHandle(handle);
+    }
+    /// Such an object stays in memory, also when no other object points to it.
+    bool IsHeldByScripts() const { return m_Handle && m_Handle->count > 1; }
+
     /// A persistent object belongs to a serialised file, which can produce it again.
     bool IsPersistent() const { return m_IsPersistent; }
     void SetPersistent(bool persistent) { m_IsPersistent = persistent; }
@@ -81,7 +111,7 @@ public:
     static Object* CreateObjectOfClass(int classID, int instanceID = 0);
     /// Makes an object that isn't in the map yet, on any thread. The main thread enters it with InsertIntoIDMap.
     static Object* ProduceObject(int classID, int instanceID);
-    static void InsertIntoIDMap(Object& object);
+    static void InsertIntoIDMap(std::span<Object* const> objects);
 
     /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
     static void DeleteObject(Object* object);
@@ -98,6 +128,10 @@ public:
     static std::vector<Object*> FindAllDerivedObjects(int classID);
 
 private:
+    ObjectHandle& GetHandle();
+    static void FreeHandle(ObjectHandle& handle);
+
+    ObjectHandle* m_Handle = nullptr; // made when it is first needed
     int m_InstanceID = 0;
     uint8_t m_HideFlags = kHideNothing;
     uint8_t m_CollectionMark = 0;
@@ -110,6 +144,9 @@ Object* FindOrLoadObject(int instanceID);
 Object* FindOrLoadObjectFromAnyThread(int instanceID);
 /// Whether FindOrLoadObject would answer with an object.
 bool IsObjectAvailable(int instanceID);
+
+/// Describes the object's stored fields, below a root named "Base" of the class's type.
+void GenerateTypeTree(Object& object, TypeTree& tree);
 
 template <class T> T* DynamicCast(Object* object) {
     return object && IsDerivedFromClassID(object->GetClassID(), T::kClassID) ? static_cast<T*>(object) : nullptr;
@@ -133,10 +170,19 @@ template <class T> T* CreateObject() {
 /// be inside of one. The last to end frees them.
 class KeepDeletedObjects {
 public:
-    KeepDeletedObjects();
-    ~KeepDeletedObjects();
+    KeepDeletedObjects() { ++s_Depth; }
+    ~KeepDeletedObjects() {
+        if (--s_Depth == 0 && s_HasDeletedObjects) FreeDeletedObjects();
+    }
     KeepDeletedObjects(const KeepDeletedObjects&) = delete;
     KeepDeletedObjects& operator=(const KeepDeletedObjects&) = delete;
+
+private:
+    friend class Object;
+    static void FreeDeletedObjects();
+
+    static inline int s_Depth = 0;
+    static inline bool s_HasDeletedObjects = false;
 };
 
 /// Set while callbacks run that must not lose objects, such as those of a physics step.

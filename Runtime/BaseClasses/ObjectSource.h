@@ -14,8 +14,6 @@ public:
     virtual bool CanLoadObject(int instanceID) = 0;
     /// The object is being destroyed: its file doesn't produce it again.
     virtual void ForgetPersistentObject(int instanceID) = 0;
-    /// Whether a file stores the object.
-    virtual bool IsStoredInFile(int instanceID) = 0;
 };
 
 /// The one source of the process; null before start-up and in programs that read no files.

@@ -66,6 +66,13 @@ int TagManager::FindTagByName(std::string_view name) {
     return found == GetTables().tagsByName.end() ? -1 : found->second;
 }
 
+std::vector<std::string> TagManager::ListTagNames() {
+    std::vector<std::string> names;
+    for (const auto& [name, tag] : GetTables().tagsByName)
+        if (!name.empty()) names.push_back(name);
+    return names;
+}
+
 std::string_view TagManager::GetLayerName(int layer) {
     if (layer >= 0 && layer < 32) return GetTables().layerNames[static_cast<size_t>(layer)];
     ReportMessage("Layer index out of bounds");

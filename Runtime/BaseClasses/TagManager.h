@@ -16,6 +16,7 @@ public:
     static std::string_view GetTagName(int tag);
     /// -1 when no tag has the name.
     static int FindTagByName(std::string_view name);
+    static std::vector<std::string> ListTagNames();
     static std::string_view GetLayerName(int layer);
     /// -1 when no layer has the name.
     static int FindLayerByName(std::string_view name);

@@ -334,7 +334,7 @@ void Transform::NotifyChanged(int change) {
 }
 
 void Transform::InvalidateMatrices() {
-    if (m_IsQuiet) return;
+    if (!m_IsMatrixValid) return; // then none below is valid either
     m_IsMatrixValid = false;
     for (int i = 0; i < GetChildCount(); ++i) GetChild(i)->InvalidateMatrices();
 }

@@ -2,8 +2,6 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
-#include <GLES/gl.h>
-
 #include <new>
 
 namespace {
@@ -44,17 +42,12 @@ void DynamicVBO::DrawChunk(const VertexChannelBindings& bindings, int primitiveC
     if (m_VertexCount == 0 || (TakesIndices(m_Primitive) && m_IndexCount == 0)) return;
     GfxDevice& device = GetGfxDevice();
     const VertexSource source = {m_ChannelMask, 0, m_Vertices.data()};
-    switch (m_Primitive) {
-    case kChunkTriangles:
-        device.Draw(source, bindings, {GL_TRIANGLES, m_IndexCount, m_Indices.data(), primitiveCount, m_VertexCount});
-        break;
-    case kChunkTriangleStrip:
-        device.Draw(source, bindings, {GL_TRIANGLE_STRIP, m_VertexCount, nullptr, primitiveCount, m_VertexCount});
-        break;
-    case kChunkQuads: device.DrawQuads(source, bindings, m_VertexCount); break;
-    case kChunkIndexedTriangleStrip:
-        device.Draw(source, bindings,
-                    {GL_TRIANGLE_STRIP, m_IndexCount, m_Indices.data(), primitiveCount, m_VertexCount});
-        break;
-    }
+    if (m_Primitive == kChunkTriangleStrip)
+        device.DrawVertices(source, bindings, kImmediateTriangleStrip, m_VertexCount);
+    else if (m_Primitive == kChunkQuads)
+        device.DrawVertices(source, bindings, kImmediateQuads, m_VertexCount);
+    else
+        device.DrawIndexed(
+            source, bindings, m_Indices.data(),
+            {0, m_IndexCount, m_Primitive == kChunkIndexedTriangleStrip, primitiveCount, 0, m_VertexCount});
 }

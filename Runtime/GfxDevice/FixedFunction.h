@@ -8,7 +8,7 @@
 struct VertexLightData {
     Vector4f position = {0, 0, 0, 1}; ///< For a directional light, w is 0 and the rest the direction it shines in.
     Vector4f spotDirection = {1, 0, 0, 0};
-    ColorRGBAf color; ///< Times the intensity.
+    ColorRGBAf color = {}; ///< Times the intensity.
     float quadraticAttenuation = 0;
     float spotAngle = -1; ///< The full angle of the cone in degrees; -1 when the light is no spot.
 };

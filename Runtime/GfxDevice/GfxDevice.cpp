@@ -4,6 +4,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -36,9 +38,6 @@ constexpr GLenum kDestinationFactors[] = {GL_ZERO,
                                           kNoFactor,
                                           GL_ONE_MINUS_SRC_ALPHA};
 
-/// What GL can't have been told, so that the next value differs.
-constexpr ColorRGBAf kUnknownColor = {-1, -1, -1, -1};
-
 void SetEnabled(GLenum feature, bool on) { on ? glEnable(feature) : glDisable(feature); }
 
 /// The object with this description, made when there is none. There are few, and nobody asks while drawing.
@@ -59,8 +58,6 @@ bool IsBlending(const BlendStateDesc& desc) {
     return desc.sourceColor != kBlendOne || desc.destinationColor != kBlendZero;
 }
 
-std::unique_ptr<GfxDevice> s_Device;
-
 } // namespace
 
 bool InitializeGfxDevice() {
@@ -68,46 +65,32 @@ bool InitializeGfxDevice() {
     gGL.Load();
     gGraphicsCaps.InitGLES();
     ConsolePrintf("Creating OpenGLES1.x graphics device\n");
-    s_Device = std::make_unique<GfxDevice>();
+    delete std::exchange(gGfxDevice, new GfxDevice);
     return true;
 }
-
-GfxDevice& GetGfxDevice() { return *s_Device; }
 
 GfxDevice::GfxDevice() { InvalidateState(); }
 
 void GfxDevice::InvalidateState() {
-    m_Textures.Invalidate();
-    m_Arrays.Invalidate();
-
-    m_BlendState = nullptr;
-    m_DepthState = nullptr;
-    m_RasterState = nullptr;
-    m_Viewport = {};
-    SetProjectionMatrix({});
-    SetViewMatrix({});
-
-    for (const GLenum feature :
-         {GL_SCISSOR_TEST, GL_LIGHTING, GL_COLOR_MATERIAL, GL_NORMALIZE, GL_RESCALE_NORMAL, GL_FOG})
+    m_Sent = {};
+    for (const GLenum feature : {GL_BLEND, GL_ALPHA_TEST, GL_SCISSOR_TEST, GL_NORMALIZE, GL_RESCALE_NORMAL, GL_LIGHTING,
+                                 GL_COLOR_MATERIAL, GL_FOG})
         glDisable(feature);
-    m_Scissor = m_Lighting = false;
-    m_ColorMaterial = kColorMaterialDisabled;
-    m_Normalization = kNormalizationDisabled;
-    m_Mirrored = false;
+    for (int light = 0; light < kMaxVertexLights; ++light) glDisable(GL_LIGHT0 + light);
+    glBlendFunc(GL_ONE, GL_ZERO);
+    glAlphaFunc(GL_ALWAYS, 0);
     glFrontFace(GL_CW);
-
-    m_Material = {kUnknownColor, kUnknownColor, kUnknownColor, kUnknownColor, -1};
-    m_Color = m_Ambient = kUnknownColor;
     glLightModelf(GL_LIGHT_MODEL_TWO_SIDE, 0);
-    m_Lights.fill({.enabled = true});
-    DisableLights(0);
-
-    m_Fog = {kFogDisabled, kUnknownColor, -1, -1, -1};
     glHint(GL_FOG_HINT, GL_NICEST);
-
     // Pixels come and go without gaps between their rows.
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+
+    m_Viewport = {};
+    SetProjectionMatrix({});
+    SetViewMatrix({});
+    m_Textures.Invalidate();
+    m_Arrays.Invalidate();
 }
 
 void GfxDevice::FinishRendering() { glFinish(); }
@@ -115,17 +98,17 @@ void GfxDevice::FinishRendering() { glFinish(); }
 void GfxDevice::Clear(int flags, const ColorRGBAf& color, float depth, int stencil) {
     GLbitfield buffers = 0;
     if (flags & kClearColorBuffer) {
-        if (!m_BlendState || m_BlendState->desc.writeMask != kWriteAll) {
+        if (!m_Sent.blendState || m_Sent.blendState->desc.writeMask != kWriteAll) {
             glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-            m_BlendState = nullptr;
+            m_Sent.blendState = nullptr;
         }
         glClearColor(color.r, color.g, color.b, color.a);
         buffers |= GL_COLOR_BUFFER_BIT;
     }
     if (flags & kClearDepthBuffer) {
-        if (!m_DepthState || !m_DepthState->desc.write) {
+        if (!m_Sent.depthState || !m_Sent.depthState->desc.write) {
             glDepthMask(GL_TRUE);
-            m_DepthState = nullptr;
+            m_Sent.depthState = nullptr;
         }
         glClearDepthf(depth);
         buffers |= GL_DEPTH_BUFFER_BIT;
@@ -143,14 +126,14 @@ void GfxDevice::SetViewport(const PixelRectangle& viewport) {
 }
 
 void GfxDevice::SetScissorRect(const PixelRectangle& rect) {
-    if (!m_Scissor) glEnable(GL_SCISSOR_TEST);
-    m_Scissor = true;
+    if (!m_Sent.scissor) glEnable(GL_SCISSOR_TEST);
+    m_Sent.scissor = true;
     glScissor(rect.x, rect.y, rect.width, rect.height);
 }
 
 void GfxDevice::DisableScissor() {
-    if (m_Scissor) glDisable(GL_SCISSOR_TEST);
-    m_Scissor = false;
+    if (m_Sent.scissor) glDisable(GL_SCISSOR_TEST);
+    m_Sent.scissor = false;
 }
 
 const BlendState* GfxDevice::CreateBlendState(const BlendStateDesc& desc) { return FindOrAdd(m_BlendStates, desc); }
@@ -158,42 +141,48 @@ const DepthState* GfxDevice::CreateDepthState(const DepthStateDesc& desc) { retu
 const RasterState* GfxDevice::CreateRasterState(const RasterStateDesc& desc) { return FindOrAdd(m_RasterStates, desc); }
 
 void GfxDevice::ApplyBlendState(const BlendState& state, float alphaReference) {
-    const BlendStateDesc& now = state.desc;
-    const BlendStateDesc* before = m_BlendState ? &m_BlendState->desc : nullptr;
-    if (!before || before->writeMask != now.writeMask)
-        glColorMask((now.writeMask & kWriteRed) != 0, (now.writeMask & kWriteGreen) != 0,
-                    (now.writeMask & kWriteBlue) != 0, (now.writeMask & kWriteAlpha) != 0);
+    const BlendStateDesc& desc = state.desc;
+    if (!m_Sent.blendState || m_Sent.blendState->desc.writeMask != desc.writeMask)
+        glColorMask((desc.writeMask & kWriteRed) != 0, (desc.writeMask & kWriteGreen) != 0,
+                    (desc.writeMask & kWriteBlue) != 0, (desc.writeMask & kWriteAlpha) != 0);
 
-    if (!before || before->sourceColor != now.sourceColor || before->destinationColor != now.destinationColor) {
-        const bool blending = IsBlending(now);
-        SetEnabled(GL_BLEND, blending);
-        if (blending) glBlendFunc(kSourceFactors[now.sourceColor], kDestinationFactors[now.destinationColor]);
+    const bool blending = IsBlending(desc);
+    if (blending != m_Sent.blending) SetEnabled(GL_BLEND, blending);
+    if (blending && (desc.sourceColor != m_Sent.sourceFactor || desc.destinationColor != m_Sent.destinationFactor)) {
+        glBlendFunc(kSourceFactors[desc.sourceColor], kDestinationFactors[desc.destinationColor]);
+        m_Sent.sourceFactor = desc.sourceColor;
+        m_Sent.destinationFactor = desc.destinationColor;
     }
 
     // PowerVR chips are much slower with an alpha test, and nobody sees what this one drops.
-    const bool testing = now.alphaTest != kCompareDisabled &&
-                         !(gGraphicsCaps.isPowerVR && now.alphaTest == kCompareGreater && alphaReference <= 0.01f);
-    if (!before || before->alphaTest != now.alphaTest || m_AlphaReference != alphaReference) {
-        SetEnabled(GL_ALPHA_TEST, testing);
-        if (testing) glAlphaFunc(kCompareFunctions[now.alphaTest], alphaReference);
+    const bool testing = desc.alphaTest != kCompareDisabled &&
+                         !(gGraphicsCaps.isPowerVR && desc.alphaTest == kCompareGreater && alphaReference <= 0.01f);
+    if (testing != m_Sent.alphaTesting) SetEnabled(GL_ALPHA_TEST, testing);
+    if (testing && (desc.alphaTest != m_Sent.alphaFunction || alphaReference != m_Sent.alphaFunctionReference)) {
+        glAlphaFunc(kCompareFunctions[desc.alphaTest], alphaReference);
+        m_Sent.alphaFunction = desc.alphaTest;
+        m_Sent.alphaFunctionReference = alphaReference;
     }
-    m_BlendState = &state;
-    m_AlphaReference = alphaReference;
+
+    m_Sent.blendState = &state;
+    m_Sent.alphaReference = alphaReference;
+    m_Sent.blending = blending;
+    m_Sent.alphaTesting = testing;
 }
 
 void GfxDevice::ApplyDepthState(const DepthState& state) {
-    const DepthStateDesc* before = m_DepthState ? &m_DepthState->desc : nullptr;
+    const DepthStateDesc* before = m_Sent.depthState ? &m_Sent.depthState->desc : nullptr;
     if (!before || before->function != state.desc.function) {
         SetEnabled(GL_DEPTH_TEST, state.desc.function != kCompareDisabled);
         glDepthFunc(kCompareFunctions[state.desc.function]);
     }
     if (!before || before->write != state.desc.write) glDepthMask(state.desc.write);
-    m_DepthState = &state;
+    m_Sent.depthState = &state;
 }
 
 void GfxDevice::ApplyRasterState(const RasterState& state) {
     const RasterStateDesc& now = state.desc;
-    const RasterStateDesc* before = m_RasterState ? &m_RasterState->desc : nullptr;
+    const RasterStateDesc* before = m_Sent.rasterState ? &m_Sent.rasterState->desc : nullptr;
     if (!before || before->cullMode != now.cullMode) {
         SetEnabled(GL_CULL_FACE, now.cullMode != kCullOff);
         if (now.cullMode != kCullOff) glCullFace(now.cullMode == kCullFront ? GL_FRONT : GL_BACK);
@@ -202,7 +191,7 @@ void GfxDevice::ApplyRasterState(const RasterState& state) {
         SetEnabled(GL_POLYGON_OFFSET_FILL, now.depthBias != 0 || now.slopeScaledDepthBias != 0);
         glPolygonOffset(now.slopeScaledDepthBias, static_cast<float>(now.depthBias));
     }
-    m_RasterState = &state;
+    m_Sent.rasterState = &state;
 }
 
 void GfxDevice::SetViewMatrix(const Matrix4x4f& matrix) {
@@ -224,62 +213,60 @@ void GfxDevice::SetProjectionMatrix(const Matrix4x4f& matrix) {
 }
 
 void GfxDevice::ApplyNormalizationBackface(NormalizationMode mode, bool mirrored) {
-    if (mode != m_Normalization) {
+    if (mode != m_Sent.normalization) {
         SetEnabled(GL_NORMALIZE, mode == kNormalizationFull);
         SetEnabled(GL_RESCALE_NORMAL, mode == kNormalizationRescale);
     }
-    if (mirrored != m_Mirrored) glFrontFace(mirrored ? GL_CCW : GL_CW);
-    m_Normalization = mode;
-    m_Mirrored = mirrored;
+    if (mirrored != m_Sent.mirrored) glFrontFace(mirrored ? GL_CCW : GL_CW);
+    m_Sent.normalization = mode;
+    m_Sent.mirrored = mirrored;
 }
 
 void GfxDevice::ApplyLightingAndColorMaterial(bool lighting, ColorMaterialMode mode) {
     if (mode == kColorMaterialEmission)
         ReportMessage("Unsupported color material mode (only AmbientAndDiffuse is supported by OpenGLES)!");
-    if (lighting != m_Lighting) SetEnabled(GL_LIGHTING, lighting);
-    if (mode != m_ColorMaterial) {
+    if (lighting != m_Sent.lighting) SetEnabled(GL_LIGHTING, lighting);
+    if (mode != m_Sent.colorMaterial) {
         SetEnabled(GL_COLOR_MATERIAL, mode != kColorMaterialDisabled);
         // The vertex colours went into the material, or are about to.
-        m_Material.ambient = m_Material.diffuse = kUnknownColor;
+        m_Sent.material.ambient = m_Sent.material.diffuse = Sent::kUnknownColor;
     }
-    m_Lighting = lighting;
-    m_ColorMaterial = mode;
+    m_Sent.lighting = lighting;
+    m_Sent.colorMaterial = mode;
 }
 
 void GfxDevice::SetMaterial(const MaterialParams& material) {
     const auto send = [](GLenum name, const ColorRGBAf& color, ColorRGBAf& sent) {
-        if (color == sent) return;
+        if (std::memcmp(&color, &sent, sizeof color) == 0) return;
         glMaterialfv(GL_FRONT_AND_BACK, name, &color.r);
         sent = color;
     };
-    if (m_ColorMaterial == kColorMaterialDisabled) {
-        send(GL_AMBIENT, material.ambient, m_Material.ambient);
-        send(GL_DIFFUSE, material.diffuse, m_Material.diffuse);
+    if (m_Sent.colorMaterial == kColorMaterialDisabled) {
+        send(GL_AMBIENT, material.ambient, m_Sent.material.ambient);
+        send(GL_DIFFUSE, material.diffuse, m_Sent.material.diffuse);
     }
-    send(GL_SPECULAR, material.specular, m_Material.specular);
-    send(GL_EMISSION, material.emission, m_Material.emission);
-    if (material.shininess != m_Material.shininess) {
+    send(GL_SPECULAR, material.specular, m_Sent.material.specular);
+    send(GL_EMISSION, material.emission, m_Sent.material.emission);
+    if (material.shininess != m_Sent.material.shininess) {
         glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, ClampToUnitRange(material.shininess) * 128);
-        m_Material.shininess = material.shininess;
+        m_Sent.material.shininess = material.shininess;
     }
 }
 
-void GfxDevice::SetColor(const ColorRGBAf& color) {
-    m_Immediate.SetColor(color);
-    if (color == m_Color) return;
+void GfxDevice::ApplyColor(const ColorRGBAf& color) {
     glColor4f(color.r, color.g, color.b, color.a);
-    m_Color = color;
+    m_Sent.color = color;
 }
 
 void GfxDevice::SetAmbient(const ColorRGBAf& color) {
-    if (color == m_Ambient) return;
+    if (color == m_Sent.ambient) return;
     glLightModelfv(GL_LIGHT_MODEL_AMBIENT, &color.r);
-    m_Ambient = color;
+    m_Sent.ambient = color;
 }
 
 void GfxDevice::SetLight(int index, const VertexLightData& data) {
     const GLenum name = GL_LIGHT0 + index;
-    Light& light = m_Lights[index];
+    Sent::Light& light = m_Sent.lights[index];
     if (!light.enabled) glEnable(name);
     light.enabled = true;
 
@@ -303,27 +290,26 @@ void GfxDevice::SetLight(int index, const VertexLightData& data) {
 
 void GfxDevice::DisableLights(int firstIndex) {
     for (int index = firstIndex; index < kMaxVertexLights; ++index) {
-        if (m_Lights[index].enabled) glDisable(GL_LIGHT0 + index);
-        m_Lights[index].enabled = false;
+        if (m_Sent.lights[index].enabled) glDisable(GL_LIGHT0 + index);
+        m_Sent.lights[index].enabled = false;
     }
 }
 
 void GfxDevice::EnableFog(const FogParams& fog) {
     constexpr GLenum kModes[] = {0, GL_LINEAR, GL_EXP, GL_EXP2};
-    if (fog.mode != m_Fog.mode) {
-        if (m_Fog.mode == kFogDisabled) glEnable(GL_FOG);
-        glFogf(GL_FOG_MODE, static_cast<float>(kModes[fog.mode]));
-    }
-    if (fog.start != m_Fog.start) glFogf(GL_FOG_START, fog.start);
-    if (fog.end != m_Fog.end) glFogf(GL_FOG_END, fog.end);
-    if (fog.density != m_Fog.density) glFogf(GL_FOG_DENSITY, fog.density);
-    if (fog.color != m_Fog.color) glFogfv(GL_FOG_COLOR, &fog.color.r);
-    m_Fog = fog;
+    if (!m_Sent.fogEnabled) glEnable(GL_FOG);
+    if (fog.mode != m_Sent.fog.mode) glFogf(GL_FOG_MODE, static_cast<float>(kModes[fog.mode]));
+    if (fog.start != m_Sent.fog.start) glFogf(GL_FOG_START, fog.start);
+    if (fog.end != m_Sent.fog.end) glFogf(GL_FOG_END, fog.end);
+    if (fog.density != m_Sent.fog.density) glFogf(GL_FOG_DENSITY, fog.density);
+    if (fog.color != m_Sent.fog.color) glFogfv(GL_FOG_COLOR, &fog.color.r);
+    m_Sent.fog = fog;
+    m_Sent.fogEnabled = true;
 }
 
-void GfxDevice::DisableFog() {
-    if (m_Fog.mode != kFogDisabled) glDisable(GL_FOG);
-    m_Fog.mode = kFogDisabled;
+void GfxDevice::ApplyNoFog() {
+    glDisable(GL_FOG);
+    m_Sent.fogEnabled = false;
 }
 
 bool GfxDevice::SupportsTextureCombiners(std::span<const TextureStage> stages) {
@@ -333,21 +319,40 @@ bool GfxDevice::SupportsTextureCombiners(std::span<const TextureStage> stages) {
            });
 }
 
-void GfxDevice::Draw(const VertexSource& source, const VertexChannelBindings& bindings, const Primitives& primitives) {
-    using Clock = std::chrono::steady_clock;
+template <class DrawCall> void GfxDevice::Draw(VertexSource source, const VertexChannelBindings& bindings,
+                                               int primitiveCount, int vertexCount, DrawCall draw) {
     m_Arrays.Use(source, bindings);
     m_Textures.LoadMatrices(m_View, m_World);
-    const Clock::time_point start = m_Stats.IsTiming() ? Clock::now() : Clock::time_point();
-    if (primitives.indices)
-        glDrawElements(primitives.mode, primitives.count, GL_UNSIGNED_SHORT, primitives.indices);
+    if (m_Stats.IsTiming())
+        m_Stats.AddTimed(draw);
     else
-        glDrawArrays(primitives.mode, 0, primitives.count);
-    if (m_Stats.IsTiming()) m_Stats.drawTime += Clock::now() - start;
-    m_Stats.AddDraw(primitives.primitiveCount, primitives.vertexCount);
+        draw();
+    m_Stats.AddDraw(primitiveCount, vertexCount);
 }
 
-void GfxDevice::DrawQuads(const VertexSource& source, const VertexChannelBindings& bindings, int vertexCount) {
-    // As many quads as 16-bit indices reach.
+void GfxDevice::DrawIndexed(VertexSource source, const VertexChannelBindings& bindings, const uint16_t* indices,
+                            const IndexRange& range) {
+    Draw(source, bindings, range.triangleCount, range.vertexCount, [&] {
+        glDrawElements(range.isTriStrip ? GL_TRIANGLE_STRIP : GL_TRIANGLES, range.indexCount, GL_UNSIGNED_SHORT,
+                       indices + range.firstByte / sizeof *indices);
+    });
+}
+
+void GfxDevice::DrawVertices(VertexSource source, const VertexChannelBindings& bindings, ImmediatePrimitive primitive,
+                             int vertexCount) {
+    const auto draw = [&](GLenum mode, int primitiveCount) {
+        Draw(source, bindings, primitiveCount, vertexCount, [&] { glDrawArrays(mode, 0, vertexCount); });
+    };
+    switch (primitive) {
+    case kImmediateTriangles: draw(GL_TRIANGLES, vertexCount / 3); break;
+    case kImmediateTriangleStrip: draw(GL_TRIANGLE_STRIP, vertexCount - 2); break;
+    case kImmediateQuads: DrawQuads(source, bindings, vertexCount / 4); break;
+    case kImmediateLines: draw(GL_LINES, vertexCount / 2); break;
+    }
+}
+
+void GfxDevice::DrawQuads(VertexSource source, const VertexChannelBindings& bindings, int quadCount) {
+    // As many as 16-bit indices reach. More go into further draws.
     constexpr int kMaxQuads = 65536 / 4;
     static const std::vector<uint16_t> kIndices = [] {
         std::vector<uint16_t> indices;
@@ -356,10 +361,9 @@ void GfxDevice::DrawQuads(const VertexSource& source, const VertexChannelBinding
             for (const int corner : {1, 2, 0, 2, 3, 0}) indices.push_back(static_cast<uint16_t>(first + corner));
         return indices;
     }();
-    VertexSource rest = source;
-    for (int quads = vertexCount / 4; quads > 0; quads -= kMaxQuads) {
-        const int drawn = std::min(quads, kMaxQuads);
-        Draw(rest, bindings, {GL_TRIANGLES, drawn * 6, kIndices.data(), drawn * 2, drawn * 4});
-        rest.clientMemory += static_cast<ptrdiff_t>(drawn) * 4 * GetVertexStride(source.channelMask);
+    for (; quadCount > 0; quadCount -= kMaxQuads) {
+        const int drawn = std::min(quadCount, kMaxQuads);
+        DrawIndexed(source, bindings, kIndices.data(), {0, drawn * 6, false, drawn * 2, 0, drawn * 4});
+        source.clientMemory += static_cast<ptrdiff_t>(drawn) * 4 * GetVertexStride(source.channelMask);
     }
 }

@@ -23,8 +23,9 @@
 #include <memory>
 #include <span>
 
-enum TextureFilter { kFilterPoint, kFilterBilinear, kFilterTrilinear };
-enum TextureWrap { kWrapRepeat, kWrapClamp };
+// Stored with textures, so any value can come out of a file.
+enum TextureFilter : int { kFilterPoint, kFilterBilinear, kFilterTrilinear };
+enum TextureWrap : int { kWrapRepeat, kWrapClamp };
 
 enum ClearFlags { kClearColorBuffer = 1, kClearDepthBuffer = 2, kClearStencilBuffer = 4, kClearAllBuffers = 7 };
 
@@ -56,13 +57,14 @@ public:
     const RasterState* CreateRasterState(const RasterStateDesc& desc);
     /// `alphaReference` is what the alpha test compares with.
     void SetBlendState(const BlendState* state, float alphaReference) {
-        if (state != m_BlendState || alphaReference != m_AlphaReference) ApplyBlendState(*state, alphaReference);
+        if (state != m_Sent.blendState || alphaReference != m_Sent.alphaReference)
+            ApplyBlendState(*state, alphaReference);
     }
     void SetDepthState(const DepthState* state) {
-        if (state != m_DepthState) ApplyDepthState(*state);
+        if (state != m_Sent.depthState) ApplyDepthState(*state);
     }
     void SetRasterState(const RasterState* state) {
-        if (state != m_RasterState) ApplyRasterState(*state);
+        if (state != m_Sent.rasterState) ApplyRasterState(*state);
     }
 
     /// Also resets the world matrix to identity.
@@ -74,20 +76,24 @@ public:
     const Matrix4x4f& GetProjectionMatrix() const { return m_Projection; }
     /// What the world matrix does to normals, and whether it mirrors, so that front faces turn counter-clockwise.
     void SetNormalizationBackface(NormalizationMode mode, bool mirrored) {
-        if (mode != m_Normalization || mirrored != m_Mirrored) ApplyNormalizationBackface(mode, mirrored);
+        if (mode != m_Sent.normalization || mirrored != m_Sent.mirrored) ApplyNormalizationBackface(mode, mirrored);
     }
 
     void SetLightingAndColorMaterial(bool lighting, ColorMaterialMode mode) {
-        if (lighting != m_Lighting || mode != m_ColorMaterial) ApplyLightingAndColorMaterial(lighting, mode);
+        if (lighting != m_Sent.lighting || mode != m_Sent.colorMaterial) ApplyLightingAndColorMaterial(lighting, mode);
     }
     void SetMaterial(const MaterialParams& material);
-    void SetColor(const ColorRGBAf& color);
+    void SetColor(const ColorRGBAf& color) {
+        if (color != m_Sent.color) ApplyColor(color);
+    }
     void SetAmbient(const ColorRGBAf& color);
     void SetLight(int index, const VertexLightData& light);
     /// Turns off this light and all behind it.
     void DisableLights(int firstIndex);
     void EnableFog(const FogParams& fog);
-    void DisableFog();
+    void DisableFog() {
+        if (m_Sent.fogEnabled) ApplyNoFog();
+    }
 
     /// Whether the device can run a pass with these stages.
     static bool SupportsTextureCombiners(std::span<const TextureStage> stages);
@@ -100,8 +106,8 @@ public:
 
     DynamicVBO& GetDynamicVBO() { return m_DynamicVBO; }
 
-    // A few vertices without a buffer. Each takes the colour and the coordinates given last.
-    void ImmediateBegin(ImmediatePrimitive primitive) { m_Immediate.Begin(primitive); }
+    // A few vertices without a buffer. Each takes the coordinates and the colour given last, at first that of SetColor.
+    void ImmediateBegin(ImmediatePrimitive primitive) { m_Immediate.Begin(primitive, m_Sent.color); }
     void ImmediateColor(float r, float g, float b, float a) { m_Immediate.SetColor({r, g, b, a}); }
     void ImmediateTexCoordAll(float u, float v) { m_Immediate.SetTexCoord({u, v}); }
     void ImmediateVertex(float x, float y, float z) { m_Immediate.AddVertex({x, y, z}); }
@@ -141,30 +147,56 @@ public:
     void CaptureScreenshot(const PixelRectangle& rect, uint8_t* pixels);
 
     // What vertex buffers draw with.
-
-    struct Primitives {
-        uint32_t mode; ///< As GL takes it.
-        int count;     ///< Of indices, or of vertices when there are none.
-        const uint16_t* indices;
-        int primitiveCount; ///< This and the next are for the statistics.
-        int vertexCount;
-    };
-    void Draw(const VertexSource& source, const VertexChannelBindings& bindings, const Primitives& primitives);
-    /// Draws every four vertices of client memory as two triangles.
-    void DrawQuads(const VertexSource& source, const VertexChannelBindings& bindings, int vertexCount);
+    void DrawIndexed(VertexSource source, const VertexChannelBindings& bindings, const uint16_t* indices,
+                     const IndexRange& range);
+    /// Draws vertices of client memory in their order.
+    void DrawVertices(VertexSource source, const VertexChannelBindings& bindings, ImmediatePrimitive primitive,
+                      int vertexCount);
     VertexArrays& GetVertexArrays() { return m_Arrays; }
 
 private:
+    template <class DrawCall> void Draw(VertexSource source, const VertexChannelBindings& bindings, int primitiveCount,
+                                        int vertexCount, DrawCall draw);
+    void DrawQuads(VertexSource source, const VertexChannelBindings& bindings, int quadCount);
     void ApplyBlendState(const BlendState& state, float alphaReference);
     void ApplyDepthState(const DepthState& state);
     void ApplyRasterState(const RasterState& state);
     void ApplyNormalizationBackface(NormalizationMode mode, bool mirrored);
     void ApplyLightingAndColorMaterial(bool lighting, ColorMaterialMode mode);
+    void ApplyColor(const ColorRGBAf& color);
+    void ApplyNoFog();
 
-    struct Light {
-        bool enabled = false;
-        float quadraticAttenuation = -1;
-        float spotAngle = -1000;
+    /// What GL was told last, at first by InvalidateState. Values that no caller sets stand for what it wasn't told
+    /// yet.
+    struct Sent {
+        static constexpr ColorRGBAf kUnknownColor = {-1, -1, -1, -1};
+        struct Light {
+            bool enabled = false;
+            float quadraticAttenuation = -1;
+            float spotAngle = -1000;
+        };
+
+        const BlendState* blendState = nullptr;
+        float alphaReference = 0; ///< That the blend state came with.
+        bool blending = false;
+        BlendFactor sourceFactor = kBlendOne, destinationFactor = kBlendZero;
+        bool alphaTesting = false;
+        CompareFunction alphaFunction = kCompareAlways;
+        float alphaFunctionReference = 0;
+        const DepthState* depthState = nullptr;
+        const RasterState* rasterState = nullptr;
+
+        bool scissor = false;
+        NormalizationMode normalization = kNormalizationDisabled;
+        bool mirrored = false;
+        bool lighting = false;
+        ColorMaterialMode colorMaterial = kColorMaterialDisabled;
+        MaterialParams material = {kUnknownColor, kUnknownColor, kUnknownColor, kUnknownColor, -1};
+        ColorRGBAf color = kUnknownColor;
+        ColorRGBAf ambient = kUnknownColor;
+        std::array<Light, kMaxVertexLights> lights;
+        bool fogEnabled = false;
+        FogParams fog = {kFogDisabled, kUnknownColor, -1, -1, -1};
     };
 
     GfxDeviceStats m_Stats;
@@ -182,24 +214,12 @@ private:
     const RenderSurface* m_ColorTarget = nullptr;
     const RenderSurface* m_DepthTarget = nullptr;
     uint32_t m_Framebuffer = 0; ///< For render textures; made when first needed.
-
-    // What GL was told last.
-    const BlendState* m_BlendState;
-    const DepthState* m_DepthState;
-    const RasterState* m_RasterState;
-    float m_AlphaReference;
-    NormalizationMode m_Normalization;
-    bool m_Mirrored;
-    bool m_Scissor;
-    bool m_Lighting;
-    ColorMaterialMode m_ColorMaterial;
-    MaterialParams m_Material;
-    ColorRGBAf m_Color;
-    ColorRGBAf m_Ambient;
-    std::array<Light, kMaxVertexLights> m_Lights;
-    FogParams m_Fog;
+    Sent m_Sent;
 };
 
 /// Makes the device for the GL context that is current. False when there is none.
 bool InitializeGfxDevice();
-GfxDevice& GetGfxDevice();
+
+/// Null in tools, and before start-up.
+inline constinit GfxDevice* gGfxDevice = nullptr;
+inline GfxDevice& GetGfxDevice() { return *gGfxDevice; }

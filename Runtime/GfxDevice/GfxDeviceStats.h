@@ -25,6 +25,13 @@ public:
     void SetTiming(bool on) { m_Timing = on; }
     bool IsTiming() const { return m_Timing; }
 
+    /// Adds the time that a draw call takes.
+    template <class DrawCall> void AddTimed(DrawCall draw) {
+        const auto start = std::chrono::steady_clock::now();
+        draw();
+        drawTime += std::chrono::steady_clock::now() - start;
+    }
+
     void ResetFrame() {
         GfxDeviceStats next;
         next.renderTextureBytes = renderTextureBytes;

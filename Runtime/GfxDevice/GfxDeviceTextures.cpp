@@ -92,7 +92,7 @@ public:
             DecompressNativeTextureFormat(m_From, width, height, pixels, converted);
             return converted.pixels;
         }
-        converted.BlitFrom(ImageView(width, height, m_From, const_cast<uint8_t*>(pixels.data())));
+        converted.BlitFrom(ImageView::ForReading(width, height, m_From, pixels.data()));
         if (m_To == TextureFormat::ARGB4444) MoveAlphaLast(converted);
         return converted.pixels;
     }

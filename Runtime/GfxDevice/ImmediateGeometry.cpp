@@ -2,12 +2,9 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
-#include <GLES/gl.h>
-
-#include <algorithm>
-
-void ImmediateGeometry::Begin(ImmediatePrimitive primitive) {
+void ImmediateGeometry::Begin(ImmediatePrimitive primitive, const ColorRGBAf& color) {
     m_Primitive = primitive;
+    m_Color = color;
     m_Vertices.clear();
 }
 
@@ -28,14 +25,6 @@ void ImmediateGeometry::End(GfxDevice& device) {
     }();
     const VertexSource source = {ChannelMask(kChannelVertex, kChannelColor, kChannelTexCoord0), 0,
                                  reinterpret_cast<const std::byte*>(m_Vertices.data())};
-    const int count = static_cast<int>(m_Vertices.size());
-    switch (m_Primitive) {
-    case kImmediateTriangles: device.Draw(source, kBindings, {GL_TRIANGLES, count, nullptr, count / 3, count}); break;
-    case kImmediateTriangleStrip:
-        device.Draw(source, kBindings, {GL_TRIANGLE_STRIP, count, nullptr, count - 2, count});
-        break;
-    case kImmediateQuads: device.DrawQuads(source, kBindings, count); break;
-    case kImmediateLines: device.Draw(source, kBindings, {GL_LINES, count, nullptr, count / 2, count}); break;
-    }
+    device.DrawVertices(source, kBindings, m_Primitive, static_cast<int>(m_Vertices.size()));
     m_Vertices.clear();
 }

@@ -13,7 +13,7 @@ enum ImmediatePrimitive { kImmediateTriangles, kImmediateTriangleStrip, kImmedia
 
 class ImmediateGeometry {
 public:
-    void Begin(ImmediatePrimitive primitive);
+    void Begin(ImmediatePrimitive primitive, const ColorRGBAf& color);
     void SetColor(const ColorRGBAf& color) { m_Color = color; }
     /// For all texture units.
     void SetTexCoord(const Vector2f& coordinates) { m_TexCoord = coordinates; }

@@ -3,7 +3,9 @@
 
 #include <cstdint>
 
-enum RenderTextureFormat {
+// Both are stored with render textures, so any value can come out of a file.
+
+enum RenderTextureFormat : int {
     kRenderTextureARGB32 = 0,
     kRenderTextureDepth = 1, ///< Like the others without a comment, this device doesn't have it.
     kRenderTextureRGB565 = 4,
@@ -13,7 +15,7 @@ enum RenderTextureFormat {
     kRenderTextureFormatCount,
 };
 
-enum DepthBufferFormat { kDepthBufferNone, kDepthBuffer16, kDepthBuffer24 };
+enum DepthBufferFormat : int { kDepthBufferNone, kDepthBuffer16, kDepthBuffer24 };
 
 /// Colour stands in a texture, depth in a buffer that can't be sampled.
 struct RenderSurface {

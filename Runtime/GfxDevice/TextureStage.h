@@ -4,6 +4,7 @@
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Matrix4x4f.h"
 
+#include <bit>
 #include <cstdint>
 
 /// What a stage can combine. A source byte is one of these, with kSourceAlpha and kSourceOneMinus where wanted.
@@ -38,7 +39,9 @@ struct CombinerWord {
     uint8_t sourceA = kSourceTexture;
     uint8_t scale = 1; ///< 1, 2 or 4.
 
-    bool operator==(const CombinerWord&) const = default;
+    bool operator==(const CombinerWord& other) const {
+        return std::bit_cast<uint32_t>(*this) == std::bit_cast<uint32_t>(other);
+    }
 };
 
 /// Where a texture unit gets its coordinates from.

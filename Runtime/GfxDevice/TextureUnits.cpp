@@ -74,23 +74,15 @@ void TextureUnits::Activate(int unit) {
 }
 
 void TextureUnits::Bind(int unit, int textureID) {
-    const uint32_t bit = 1u << unit;
-    if (m_Enabled & bit && m_Units[unit].textureID == textureID) {
-        ++m_Stats.redundantTextureBinds;
-        return;
-    }
     Activate(unit);
-    if (!(m_Enabled & bit)) glEnable(GL_TEXTURE_2D);
-    if (m_Units[unit].textureID != textureID) glBindTexture(GL_TEXTURE_2D, textureID);
-    m_Enabled |= bit;
+    if (!IsEnabled(unit)) glEnable(GL_TEXTURE_2D);
+    m_Enabled |= 1u << unit;
+    glBindTexture(GL_TEXTURE_2D, textureID);
     m_Units[unit].textureID = textureID;
     ++m_Stats.textureBinds;
 }
 
-void TextureUnits::BindToChange(int textureID) {
-    Bind(0, textureID);
-    Activate(0);
-}
+void TextureUnits::BindToChange(int textureID) { Bind(0, textureID); }
 
 void TextureUnits::Forget(int textureID) {
     for (Unit& unit : m_Units)
@@ -118,20 +110,15 @@ void TextureUnits::SetCoordinates(int unit, TexGenMode mode, const Matrix4x4f* m
     m_ChangedMatrices |= 1u << unit;
 }
 
-void TextureUnits::SetCombiners(int unit, const TextureStage& stage) {
+void TextureUnits::SetCombiners(int unit, CombinerWord color, CombinerWord alpha) {
     constexpr CombinerNames kColor = {GL_COMBINE_RGB, GL_SRC0_RGB, GL_OPERAND0_RGB, GL_RGB_SCALE};
     constexpr CombinerNames kAlpha = {GL_COMBINE_ALPHA, GL_SRC0_ALPHA, GL_OPERAND0_ALPHA, GL_ALPHA_SCALE};
     Unit& state = m_Units[unit];
-    if (state.color != stage.color) {
-        Activate(unit);
-        SendCombiner(kColor, stage.color, 0);
-        state.color = stage.color;
-    }
-    if (state.alpha != stage.alpha && stage.color.operation != kCombineDot3RGBA) {
-        Activate(unit);
-        SendCombiner(kAlpha, stage.alpha, kSourceAlpha);
-        state.alpha = stage.alpha;
-    }
+    Activate(unit);
+    if (state.color != color) SendCombiner(kColor, color, 0);
+    if (state.alpha != alpha) SendCombiner(kAlpha, alpha, kSourceAlpha);
+    state.color = color;
+    state.alpha = alpha;
 }
 
 void TextureUnits::Apply(std::span<const TextureStage> stages) {
@@ -139,15 +126,19 @@ void TextureUnits::Apply(std::span<const TextureStage> stages) {
     for (int unit = 0; unit < count; ++unit) {
         const TextureStage& stage = stages[unit];
         Unit& state = m_Units[unit];
-        Bind(unit, stage.textureID);
-        SetCoordinates(unit, stage.texGen, stage.matrix);
-        SetCombiners(unit, stage);
-        if (stage.hasConstantColor && state.constantColor != stage.constantColor) {
+        if (IsEnabled(unit) && state.textureID == stage.textureID)
+            ++m_Stats.redundantTextureBinds;
+        else
+            Bind(unit, stage.textureID);
+        if (stage.texGen != state.texGen || stage.matrix || !state.identity)
+            SetCoordinates(unit, stage.texGen, stage.matrix);
+        if (stage.color != state.color || stage.alpha != state.alpha) SetCombiners(unit, stage.color, stage.alpha);
+        if (stage.hasConstantColor && stage.constantColor != state.constantColor) {
             Activate(unit);
             glTexEnvfv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_COLOR, &stage.constantColor.r);
             state.constantColor = stage.constantColor;
         }
-        if (state.mipBias != stage.mipBias) {
+        if (stage.mipBias != state.mipBias) {
             Activate(unit);
             if (gGraphicsCaps.hasMipLodBias)
                 glTexEnvf(GL_TEXTURE_FILTER_CONTROL_EXT, GL_TEXTURE_LOD_BIAS_EXT, stage.mipBias);

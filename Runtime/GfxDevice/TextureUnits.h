@@ -47,10 +47,11 @@ private:
     static constexpr CombinerWord kUnknownCombiner = {0, 0, 0, 0};
     static constexpr float kUnknownBias = 1000000;
 
+    bool IsEnabled(int unit) const { return m_Enabled & 1u << unit; }
     void Activate(int unit);
     void Bind(int unit, int textureID);
     void SetCoordinates(int unit, TexGenMode mode, const Matrix4x4f* matrix);
-    void SetCombiners(int unit, const TextureStage& stage);
+    void SetCombiners(int unit, CombinerWord color, CombinerWord alpha);
     void LoadMatricesOf(const Matrix4x4f& view, const Matrix4x4f& world);
 
     GfxDeviceStats& m_Stats;

@@ -2,8 +2,6 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
-#include <GLES/gl.h>
-
 VBO::~VBO() {
     if (m_Buffer) GetGfxDevice().GetVertexArrays().DeleteBuffer(m_Buffer);
 }
@@ -30,19 +28,9 @@ std::byte* VBO::MapVertexStream() {
 }
 
 void VBO::DrawIndexed(const VertexChannelBindings& bindings, const IndexRange& range) {
-    if (m_Indices)
-        Draw(bindings, m_Indices + range.firstByte / sizeof(uint16_t), range.indexCount, range.isTriStrip,
-             range.triangleCount, range.vertexCount);
+    if (m_Indices) DrawCustomIndexed(bindings, m_Indices, range);
 }
 
-void VBO::DrawCustomIndexed(const VertexChannelBindings& bindings, std::span<const uint16_t> indices, bool isTriStrip,
-                            int triangleCount, int vertexCount) {
-    Draw(bindings, indices.data(), static_cast<int>(indices.size()), isTriStrip, triangleCount, vertexCount);
-}
-
-void VBO::Draw(const VertexChannelBindings& bindings, const uint16_t* indices, int indexCount, bool isTriStrip,
-               int triangleCount, int vertexCount) {
-    const uint32_t mode = isTriStrip ? GL_TRIANGLE_STRIP : GL_TRIANGLES;
-    const VertexSource source = {m_ChannelMask, m_Buffer, m_Vertices.data()};
-    GetGfxDevice().Draw(source, bindings, {mode, indexCount, indices, triangleCount, vertexCount});
+void VBO::DrawCustomIndexed(const VertexChannelBindings& bindings, const uint16_t* indices, const IndexRange& range) {
+    GetGfxDevice().DrawIndexed({m_ChannelMask, m_Buffer, m_Vertices.data()}, bindings, indices, range);
 }

@@ -5,18 +5,7 @@
 #include "Runtime/GfxDevice/VertexChannels.h"
 
 #include <cstddef>
-#include <span>
 #include <vector>
-
-/// A run of a mesh's index list, drawn at once.
-struct IndexRange {
-    int firstByte = 0;
-    int indexCount = 0;
-    bool isTriStrip = false;
-    int triangleCount = 0; ///< Without those that only join strips.
-    int firstVertex = 0;   ///< The indices lie between this vertex and the next vertexCount.
-    int vertexCount = 0;
-};
 
 /// Any thread may make one: it touches the device at its first upload.
 class VBO {
@@ -48,13 +37,9 @@ public:
     // Inputs whose channel the mesh doesn't have take the current colour or normal.
     void DrawIndexed(const VertexChannelBindings& bindings, const IndexRange& range);
     /// Draws with the caller's indices in place of the mesh's.
-    void DrawCustomIndexed(const VertexChannelBindings& bindings, std::span<const uint16_t> indices, bool isTriStrip,
-                           int triangleCount, int vertexCount);
+    void DrawCustomIndexed(const VertexChannelBindings& bindings, const uint16_t* indices, const IndexRange& range);
 
 private:
-    void Draw(const VertexChannelBindings& bindings, const uint16_t* indices, int indexCount, bool isTriStrip,
-              int triangleCount, int vertexCount);
-
     Usage m_Usage;
     bool m_Mapped = false;
     uint32_t m_ChannelMask = 0;

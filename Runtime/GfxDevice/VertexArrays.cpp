@@ -2,7 +2,6 @@
 
 #include <GLES/gl.h>
 
-#include <array>
 #include <bit>
 
 namespace {
@@ -13,16 +12,6 @@ GLenum ArrayOf(int input) {
     case kInputColor: return GL_COLOR_ARRAY;
     case kInputNormal: return GL_NORMAL_ARRAY;
     default: return GL_TEXTURE_COORD_ARRAY;
-    }
-}
-
-void PointArray(int input, int channel, int stride, const void* vertices) {
-    constexpr std::array<int, kVertexChannelCount> kComponents = {3, 3, 4, 2, 2, 4};
-    switch (input) {
-    case kInputVertex: glVertexPointer(3, GL_FLOAT, stride, vertices); break;
-    case kInputColor: glColorPointer(4, GL_UNSIGNED_BYTE, stride, vertices); break;
-    case kInputNormal: glNormalPointer(GL_FLOAT, stride, vertices); break;
-    default: glTexCoordPointer(kComponents[channel], GL_FLOAT, stride, vertices); break;
     }
 }
 
@@ -54,40 +43,53 @@ void VertexArrays::ActivateUnitOf(int input) {
     glClientActiveTexture(GL_TEXTURE0 + m_ActiveUnit);
 }
 
-void VertexArrays::PointArrays(const VertexSource& source, const VertexChannelBindings& bindings) {
-    m_Source = source;
+void VertexArrays::ChooseArrays(uint32_t channelMask, const VertexChannelBindings& bindings) {
+    constexpr std::array<uint8_t, kVertexChannelCount> kComponents = {3, 3, 4, 2, 2, 4};
+    m_Source.channelMask = channelMask;
     m_Bindings = bindings;
     m_FromPositions = m_Textures.GetUnitsFromPositions();
     m_FromNormals = m_Textures.GetUnitsFromNormals();
-
-    BindBuffer(source.buffer);
-    const uint32_t fromPositions = m_FromPositions << kInputTexCoord0, fromNormals = m_FromNormals << kInputTexCoord0;
-    const uint32_t existing = (1u << (kInputTexCoord0 + m_UnitCount)) - 1;
-    const int stride = GetVertexStride(source.channelMask);
+    m_Stride = GetVertexStride(channelMask);
+    m_ArrayCount = 0;
 
     uint32_t inputs = 0;
-    for (uint32_t left = (bindings.GetInputMask() | fromPositions | fromNormals) & existing; left; left &= left - 1) {
-        const int input = std::countr_zero(left);
-        const uint32_t bit = 1u << input;
-        const int channel = fromPositions & bit ? kChannelVertex
-                            : fromNormals & bit ? kChannelNormal
-                                                : bindings.GetChannel(input);
-        if (!(source.channelMask & 1u << channel)) continue;
-
-        ActivateUnitOf(input);
-        if (!(m_EnabledInputs & bit)) glEnableClientState(ArrayOf(input));
-        inputs |= bit;
-        // For a buffer, GL takes the offset in place of a pointer.
-        const auto start = reinterpret_cast<uintptr_t>(source.clientMemory);
-        PointArray(input, channel, stride,
-                   reinterpret_cast<const void*>(start + GetVertexChannelOffset(source.channelMask, channel)));
+    const auto feed = [&](int input, int channel) {
+        if (channel < 0 || !(channelMask & 1u << channel)) return;
+        inputs |= 1u << input;
+        m_Arrays[m_ArrayCount++] = {static_cast<uint8_t>(input), kComponents[channel],
+                                    static_cast<uint8_t>(GetVertexChannelOffset(channelMask, channel))};
+    };
+    for (const int input : {kInputVertex, kInputColor, kInputNormal}) feed(input, bindings.GetChannel(input));
+    for (int unit = 0; unit < m_UnitCount; ++unit) {
+        const int input = kInputTexCoord0 + unit;
+        feed(input, m_FromPositions & 1u << unit ? kChannelVertex
+                    : m_FromNormals & 1u << unit ? kChannelNormal
+                                                 : bindings.GetChannel(input));
     }
-    for (uint32_t left = m_EnabledInputs & ~inputs; left; left &= left - 1) {
+
+    for (uint32_t left = inputs ^ m_EnabledInputs; left; left &= left - 1) {
         const int input = std::countr_zero(left);
         ActivateUnitOf(input);
-        glDisableClientState(ArrayOf(input));
+        inputs & 1u << input ? glEnableClientState(ArrayOf(input)) : glDisableClientState(ArrayOf(input));
     }
     m_EnabledInputs = inputs;
+}
+
+void VertexArrays::PointArrays(VertexSource source) {
+    m_Source = source;
+    BindBuffer(source.buffer);
+    for (int i = 0; i < m_ArrayCount; ++i) {
+        const Array& array = m_Arrays[i];
+        // For a buffer, GL takes the offset in place of a pointer.
+        const auto* vertices =
+            reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(source.clientMemory) + array.offset);
+        switch (array.input) {
+        case kInputVertex: glVertexPointer(3, GL_FLOAT, m_Stride, vertices); break;
+        case kInputColor: glColorPointer(4, GL_UNSIGNED_BYTE, m_Stride, vertices); break;
+        case kInputNormal: glNormalPointer(GL_FLOAT, m_Stride, vertices); break;
+        default: ActivateUnitOf(array.input); glTexCoordPointer(array.components, GL_FLOAT, m_Stride, vertices);
+        }
+    }
 }
 
 void VertexArrays::UploadBuffer(uint32_t& buffer, const void* bytes, size_t byteSize) {

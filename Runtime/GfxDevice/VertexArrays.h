@@ -4,6 +4,7 @@
 #include "Runtime/GfxDevice/TextureUnits.h"
 #include "Runtime/GfxDevice/VertexChannelBindings.h"
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 
@@ -12,8 +13,6 @@ struct VertexSource {
     uint32_t channelMask = 0;
     uint32_t buffer = 0; ///< 0 for client memory.
     const std::byte* clientMemory = nullptr;
-
-    bool operator==(const VertexSource&) const = default;
 };
 
 class VertexArrays {
@@ -23,10 +22,13 @@ public:
     void Invalidate();
 
     /// The next draw reads `source`. Inputs whose channel it doesn't have take GL's current colour or normal.
-    void Use(const VertexSource& source, const VertexChannelBindings& bindings) {
-        if (source != m_Source || bindings != m_Bindings || m_Textures.GetUnitsFromPositions() != m_FromPositions ||
-            m_Textures.GetUnitsFromNormals() != m_FromNormals)
-            PointArrays(source, bindings);
+    void Use(VertexSource source, const VertexChannelBindings& bindings) {
+        const bool sameLayout = source.channelMask == m_Source.channelMask && bindings == m_Bindings &&
+                                m_Textures.GetUnitsFromPositions() == m_FromPositions &&
+                                m_Textures.GetUnitsFromNormals() == m_FromNormals;
+        if (!sameLayout) ChooseArrays(source.channelMask, bindings);
+        if (!sameLayout || source.buffer != m_Source.buffer || source.clientMemory != m_Source.clientMemory)
+            PointArrays(source);
     }
 
     /// Fills a buffer, which is made when the name is 0.
@@ -34,18 +36,29 @@ public:
     void DeleteBuffer(uint32_t& buffer);
 
 private:
-    void PointArrays(const VertexSource& source, const VertexChannelBindings& bindings);
+    /// What feeds an input.
+    struct Array {
+        uint8_t input;
+        uint8_t components;
+        uint8_t offset; ///< From the start of the vertex.
+    };
+
+    void ChooseArrays(uint32_t channelMask, const VertexChannelBindings& bindings);
+    void PointArrays(VertexSource source);
     void BindBuffer(uint32_t buffer);
     void ActivateUnitOf(int input);
 
     const TextureUnits& m_Textures;
     int m_UnitCount = 0;
 
-    // What GL was told last.
+    // What GL was told last, and why.
     VertexSource m_Source;
     VertexChannelBindings m_Bindings;
     uint32_t m_FromPositions = 0;
     uint32_t m_FromNormals = 0;
+    std::array<Array, 3 + kMaxTextureUnits> m_Arrays;
+    int m_ArrayCount = 0;
+    int m_Stride = 0;
     uint32_t m_EnabledInputs = 0; ///< One bit for each ShaderInput.
     uint32_t m_Buffer = 0;
     int m_ActiveUnit = 0;

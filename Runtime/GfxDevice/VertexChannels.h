@@ -47,6 +47,16 @@ struct VertexStreamData {
     uint32_t GetChannelMask() const;
 };
 
+/// A run of a mesh's index list, drawn at once.
+struct IndexRange {
+    int firstByte = 0;
+    int indexCount = 0;
+    bool isTriStrip = false;
+    int triangleCount = 0; ///< Without those that only join strips.
+    int firstVertex = 0;   ///< The indices lie between this vertex and the next vertexCount.
+    int vertexCount = 0;
+};
+
 /// The bytes that InterleaveVertexChannels writes.
 size_t GetVertexStreamsByteSize(const VertexStreamData& streams);
 

@@ -15,7 +15,7 @@ using Kind = PixelFormat::Kind;
 
 template <int Bytes> uint32_t LoadPixel(const uint8_t* from) {
     uint32_t pixel = 0;
-    std::memcpy(&pixel, from, Bytes);
+    for (int i = 0; i < Bytes; ++i) pixel |= static_cast<uint32_t>(from[i]) << (8 * i); // faster than a copy of 3 bytes
     return pixel;
 }
 

@@ -30,7 +30,7 @@ struct PixelFormat {
 };
 
 enum class BlitMode {
-    Convert = 0, // copies what fits, from the first row and column
+    Convert = 0, ///< copies what fits, from the first row and column
     ScaleNearest = 1,
     ScaleFiltered = 2,
 };
@@ -41,7 +41,7 @@ enum ClearMask { kClearColor = 1, kClearAlpha = 2, kClearAll = 3 };
 /// Pixels that someone else owns. Surfaces without pixels are passed over.
 struct BlitSurface {
     int width = 0, height = 0;
-    int pitch = 0; // bytes from one row to the next
+    int pitch = 0; ///< bytes from one row to the next
     PixelFormat format;
     uint8_t* pixels = nullptr;
 

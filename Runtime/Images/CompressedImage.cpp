@@ -318,17 +318,12 @@ bool DecompressNativeTextureFormat(TextureFormat format, int width, int height, 
 }
 
 void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source, int sourceWidth, int sourceHeight,
-                           std::span<uint8_t> destination, int destinationWidth, int destinationHeight,
-                           bool zeroPadding) {
+                           std::span<uint8_t> destination, int destinationWidth) {
     const size_t sourceRow = CalculateImageSize(sourceWidth, 1, format);
     const size_t destinationRow = CalculateImageSize(destinationWidth, 1, format);
-    if (sourceRow == 0 || destinationRow == 0) return;
-    const size_t sourceRows = CalculateImageSize(sourceWidth, sourceHeight, format) / sourceRow;
-    const size_t destinationRows = CalculateImageSize(destinationWidth, destinationHeight, format) / destinationRow;
-    if (zeroPadding) std::ranges::fill(destination.first(destinationRow * destinationRows), uint8_t(0));
-    for (size_t row = 0; row < sourceRows; ++row)
-        std::ranges::copy(source.subspan(row * sourceRow, sourceRow),
-                          destination.subspan(row * destinationRow).begin());
+    const int blockHeight = GetBlockLayout(format).height;
+    for (int row = 0; row * blockHeight < sourceHeight; ++row)
+        std::ranges::copy(source.subspan(row * sourceRow, sourceRow), &destination[row * destinationRow]);
 }
 
 void ExpandColorBlocksWithOpaqueAlpha(std::span<const uint8_t> source, int width, int height,

@@ -16,8 +16,7 @@ bool DecompressNativeTextureFormat(TextureFormat format, int width, int height, 
 /// Copies the blocks of a picture into the first ones of a larger picture. With `zeroPadding` the other blocks become
 /// 0.
 void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source, int sourceWidth, int sourceHeight,
-                           std::span<uint8_t> destination, int destinationWidth, int destinationHeight,
-                           bool zeroPadding);
+                           std::span<uint8_t> destination, int destinationWidth);
 
 /// Copies DXT1 blocks into the first ones of a DXT5 picture, opaque.
 void ExpandColorBlocksWithOpaqueAlpha(std::span<const uint8_t> source, int width, int height,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <new>
 #include <utility>
 
 static BlitSurface SurfaceOf(const ImageView& view) {
@@ -57,17 +56,10 @@ void ImageView::PadImageBorder(int usedWidth, int usedHeight) const {
     for (int y = usedHeight; y < height; ++y) std::memcpy(Row(y), Row(usedHeight - 1), GetRowBytes(width, format));
 }
 
-PixelBuffer AllocatePixels(size_t bytes) {
-    if (bytes == 0) return nullptr;
-    PixelBuffer pixels(static_cast<uint8_t*>(std::calloc(bytes, 1)));
-    if (!pixels) throw std::bad_alloc();
-    return pixels;
-}
-
 Image::Image(int width, int height, TextureFormat format) : ImageView(width, height, format, nullptr) {
     if (width <= 0 || height <= 0 || !IsImageFormat(format)) return;
-    m_Buffer = AllocatePixels(CalculateImageSize(width, height, format));
-    pixels = m_Buffer.get();
+    m_Buffer.resize(CalculateImageSize(width, height, format));
+    pixels = m_Buffer.data();
 }
 
 Image::Image(Image&& other) noexcept

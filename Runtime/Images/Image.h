@@ -6,16 +6,14 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <cstdlib>
-#include <memory>
-#include <span>
+#include <vector>
 
 /// A picture whose pixels someone else owns. Like a span, it doesn't make them constant by being so itself. Without
 /// pixels it is invalid, and every operation passes it over.
 struct ImageView {
     TextureFormat format = TextureFormat::ARGB32;
     int width = 0, height = 0;
-    int rowBytes = 0; // from one row to the next
+    int rowBytes = 0; ///< from one row to the next
     uint8_t* pixels = nullptr;
 
     ImageView() = default;
@@ -23,6 +21,10 @@ struct ImageView {
     ImageView(int width, int height, int rowBytes, TextureFormat format, uint8_t* pixels);
     /// The same with rows that follow each other closely.
     ImageView(int width, int height, TextureFormat format, uint8_t* pixels);
+    /// For pixels that the view is only used to read.
+    static ImageView ForReading(int width, int height, TextureFormat format, const uint8_t* pixels) {
+        return ImageView(width, height, format, const_cast<uint8_t*>(pixels));
+    }
 
     bool IsValid() const { return pixels != nullptr; }
     uint8_t* Row(int y) const { return pixels + static_cast<ptrdiff_t>(y) * rowBytes; }
@@ -37,13 +39,6 @@ struct ImageView {
     void PadImageBorder(int usedWidth, int usedHeight) const;
 };
 
-/// Memory that starts zeroed, at little cost for large sizes. Null for 0 bytes.
-struct FreePixels {
-    void operator()(uint8_t* pixels) const { std::free(pixels); }
-};
-using PixelBuffer = std::unique_ptr<uint8_t[], FreePixels>;
-PixelBuffer AllocatePixels(size_t bytes);
-
 /// A picture that owns its pixels.
 class Image : public ImageView {
 public:
@@ -57,7 +52,7 @@ public:
     void ReformatImage(int width, int height, TextureFormat format, BlitMode mode = BlitMode::Convert);
 
 private:
-    PixelBuffer m_Buffer;
+    std::vector<uint8_t> m_Buffer;
 };
 
 PixelFormat TextureFormatToPixelFormat(TextureFormat format);

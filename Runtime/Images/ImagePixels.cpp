@@ -102,10 +102,9 @@ bool GetImagePixelBlock(std::span<const uint8_t> pixels, int imageWidth, int ima
     return true;
 }
 
-bool SetImagePixelBlock(std::span<uint8_t> pixels, int imageWidth, int imageHeight, TextureFormat format,
-                        const PixelRectangle& rectangle, std::span<const ColorRGBAf> colors) {
+bool SetImagePixelBlock(const ImageView& image, const PixelRectangle& rectangle, std::span<const ColorRGBAf> colors) {
     const auto [x, y, width, height] = rectangle;
-    const ChannelBytes* bytes = FindChannelBytes(format);
+    const ChannelBytes* bytes = FindChannelBytes(image.format);
     const char* error = nullptr;
     if (!bytes)
         error = "Unsupported texture format - needs to be ARGB32, RGBA32, RGB24 or Alpha8";
@@ -113,17 +112,17 @@ bool SetImagePixelBlock(std::span<uint8_t> pixels, int imageWidth, int imageHeig
         error = "Width and height must be positive";
     else if (colors.size() < static_cast<size_t>(width) * height)
         error = "Array size must be at least width*height";
-    else if (x < 0 || y < 0 || x > imageWidth - width || y > imageHeight - height)
+    else if (x < 0 || y < 0 || x > image.width - width || y > image.height - height)
         error = "Texture rectangle is out of bounds";
     if (error) {
         ReportMessage(error);
         return false;
     }
 
-    const int pixelBytes = GetBytesPerPixel(format);
+    const int pixelBytes = GetBytesPerPixel(image.format);
     auto color = colors.begin();
     for (int row = y; row < y + height; ++row) {
-        uint8_t* pixel = &pixels[(static_cast<size_t>(row) * imageWidth + x) * pixelBytes];
+        uint8_t* pixel = image.Row(row) + x * pixelBytes;
         for (int i = 0; i < width; ++i, pixel += pixelBytes) WritePixel(pixel, *bytes, *color++);
     }
     return true;

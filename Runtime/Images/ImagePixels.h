@@ -17,9 +17,8 @@ struct PixelRectangle {
 bool GetImagePixelBlock(std::span<const uint8_t> pixels, int imageWidth, int imageHeight, TextureFormat format,
                         const PixelRectangle& rectangle, std::span<ColorRGBAf> colors);
 
-/// Writes a rectangle in the same order. The picture can't be compressed.
-bool SetImagePixelBlock(std::span<uint8_t> pixels, int imageWidth, int imageHeight, TextureFormat format,
-                        const PixelRectangle& rectangle, std::span<const ColorRGBAf> colors);
+/// Writes a rectangle in the same order. The image can't be compressed.
+bool SetImagePixelBlock(const ImageView& image, const PixelRectangle& rectangle, std::span<const ColorRGBAf> colors);
 
 /// A place outside the picture is wrapped around when `repeat`, and moved to the border otherwise.
 void SetImagePixel(const ImageView& image, int x, int y, bool repeat, const ColorRGBAf& color);

@@ -10,13 +10,13 @@
 /// The values stand in files. Of the formats named by their number, only the sizes are known.
 enum class TextureFormat : int32_t {
     Alpha8 = 1,
-    ARGB4444 = 2, // 16-bit words, alpha in the highest bits
-    RGB24 = 3,    // bytes in the order of the name, as in the next two
+    ARGB4444 = 2, ///< 16-bit words, alpha in the highest bits
+    RGB24 = 3,    ///< bytes in the order of the name, as in the next two
     RGBA32 = 4,
     ARGB32 = 5,
     ARGBFloat = 6,
     RGB565 = 7,  // 16-bit words, red in the highest bits
-    Format8 = 8, // the same as RGB24
+    Format8 = 8, ///< the same as RGB24
     Format9 = 9,
     DXT1 = 10,
     DXT3 = 11,
@@ -52,9 +52,9 @@ int GetBytesPerPixel(TextureFormat format);
 int GetRowBytes(int width, TextureFormat format);
 
 struct BlockLayout {
-    int width, height; // in pixels
+    int width, height; ///< in pixels
     int bytes;
-    int minBlocks; // columns and rows that even the smallest picture has
+    int minBlocks; ///< columns and rows that even the smallest picture has
 };
 /// All zero for an invalid format.
 BlockLayout GetBlockLayout(TextureFormat format);

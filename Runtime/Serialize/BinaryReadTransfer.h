@@ -11,8 +11,13 @@ class BinaryReadTransfer : public BlockReader {
 public:
     static constexpr bool kIsReading = true;
 
-    BinaryReadTransfer(CacheBase& cache, size_t start, size_t size, PointerConverter* pointers = nullptr)
-        : BlockReader(cache, start, size), m_Pointers(pointers) {}
+    BinaryReadTransfer(CacheBase& cache, size_t start, size_t size, PointerConverter* pointers = nullptr,
+                       std::string_view streamedDataPath = {})
+        : BlockReader(cache, start, size), m_Pointers(pointers), m_StreamedDataPath(streamedDataPath) {}
+
+    /// The file beside the one being read that holds what is never read as a whole, such as music. Empty when there is
+    /// none. A class that streams then finds the size and the position of its data there, in place of the data.
+    std::string_view GetStreamedDataPath() const { return m_StreamedDataPath; }
 
     template <class T> void Transfer(T& value, const char* /*name*/, uint32_t /*flags*/ = kNoTransferFlags) {
         if constexpr (kStoredAsInMemory<T>)
@@ -90,4 +95,5 @@ private:
     }
 
     PointerConverter* m_Pointers;
+    std::string_view m_StreamedDataPath;
 };

@@ -3,6 +3,7 @@
 #include "Runtime/Serialize/FieldKinds.h"
 #include "Runtime/Serialize/PointerConverter.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 
@@ -49,7 +50,11 @@ private:
         WriteBytes(std::as_bytes(std::span(&value, 1)));
     }
 
-    void WriteBytes(std::span<const std::byte> bytes) { m_Bytes.insert(m_Bytes.end(), bytes.begin(), bytes.end()); }
+    void WriteBytes(std::span<const std::byte> bytes) {
+        const size_t position = m_Bytes.size();
+        m_Bytes.resize(position + bytes.size());
+        std::ranges::copy(bytes, m_Bytes.begin() + static_cast<ptrdiff_t>(position));
+    }
 
     template <class T> void WriteArray(T& array) {
         using Element = typename T::value_type;

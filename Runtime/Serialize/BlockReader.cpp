@@ -5,25 +5,25 @@
 #include <algorithm>
 
 BlockReader::BlockReader(CacheBase& cache, size_t start, size_t size)
-    : m_BlockIndex(start / cache.GetBlockSize()), m_ReadableEnd(std::min(start + size, cache.GetTotalSize())),
-      m_Cache(cache) {
-    m_Cache.AcquireBlock(m_BlockIndex);
-    MoveTo(std::min(start, m_ReadableEnd));
+    : m_ReadableEnd(std::min(start + size, cache.GetTotalSize())), m_Cache(cache) {
+    AcquireBlockAt(std::min(start, m_ReadableEnd));
 }
 
-void BlockReader::MoveTo(size_t position) {
-    const size_t blockSize = m_Cache.GetBlockSize();
-    const size_t index = position / blockSize;
-    // Acquired before the old one is released, so that a block in use twice is never dropped and read again.
-    const std::span<const std::byte> block = m_Cache.AcquireBlock(index);
-    m_Cache.ReleaseBlock(m_BlockIndex);
-
-    m_BlockIndex = index;
-    m_BlockStart = index * blockSize;
+void BlockReader::AcquireBlockAt(size_t position) {
+    m_BlockIndex = position / m_Cache.GetBlockSize();
+    m_BlockStart = m_BlockIndex * m_Cache.GetBlockSize();
+    const std::span<const std::byte> block = m_Cache.AcquireBlock(m_BlockIndex);
     const size_t readable = std::min(block.size(), m_ReadableEnd - m_BlockStart);
     m_BlockBegin = block.data();
     m_BlockEnd = m_BlockBegin + readable;
     m_Cursor = m_BlockBegin + std::min(position - m_BlockStart, readable);
+}
+
+void BlockReader::MoveTo(size_t position) {
+    // The old block is released last, so that a block in use twice is never dropped and read again.
+    const size_t oldIndex = m_BlockIndex;
+    AcquireBlockAt(position);
+    m_Cache.ReleaseBlock(oldIndex);
 }
 
 bool BlockReader::CheckRange(size_t size) {
@@ -54,20 +54,23 @@ void BlockReader::ReadBytesAcrossBlocks(void* destination, size_t size) {
     };
 
     copyFromBlock();
+    bool isReadable = true;
     if (const size_t wholeBlocks = size / m_Cache.GetBlockSize() * m_Cache.GetBlockSize()) {
         const size_t position = GetPosition();
-        m_Cache.ReadRange(output, position, wholeBlocks);
-        output += wholeBlocks;
-        size -= wholeBlocks;
-        MoveTo(position + wholeBlocks);
-    }
-    while (size > 0 && !m_IsOutOfRange) {
-        MoveTo(GetPosition());
-        if (m_Cursor == m_BlockEnd) { // the file has become shorter than it was when it was opened
-            ReportOutOfRange();
-            std::memset(output, 0, size);
-            return;
+        isReadable = m_Cache.ReadRange(output, position, wholeBlocks);
+        if (isReadable) {
+            output += wholeBlocks;
+            size -= wholeBlocks;
+            MoveTo(position + wholeBlocks);
         }
+    }
+    while (isReadable && size > 0) {
+        MoveTo(GetPosition());
+        isReadable = m_Cursor < m_BlockEnd;
         copyFromBlock();
+    }
+    if (!isReadable) { // the file has become shorter than it was when it was opened
+        ReportOutOfRange();
+        std::memset(output, 0, size);
     }
 }

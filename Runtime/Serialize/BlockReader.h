@@ -15,11 +15,12 @@ public:
     virtual ~CacheBase() = default;
 
     /// The bytes of a block, which stay valid until it is released. The last block may be short; behind it are none.
+    /// A block that can't be read has none either.
     virtual std::span<const std::byte> AcquireBlock(size_t index) = 0;
     virtual void ReleaseBlock(size_t) {}
 
-    /// Copies bytes past the blocks. The caller keeps within GetTotalSize.
-    virtual void ReadRange(void* destination, size_t position, size_t size) = 0;
+    /// Copies bytes past the blocks; false when they can't be read. The caller keeps within GetTotalSize.
+    virtual bool ReadRange(void* destination, size_t position, size_t size) = 0;
 
     virtual size_t GetTotalSize() const = 0;
     virtual size_t GetBlockSize() const = 0;
@@ -34,8 +35,9 @@ public:
     std::span<const std::byte> AcquireBlock(size_t index) override {
         return index == 0 ? m_Bytes : std::span<const std::byte>();
     }
-    void ReadRange(void* destination, size_t position, size_t size) override {
+    bool ReadRange(void* destination, size_t position, size_t size) override {
         std::memcpy(destination, m_Bytes.data() + position, size);
+        return true;
     }
     size_t GetTotalSize() const override { return m_Bytes.size(); }
     size_t GetBlockSize() const override { return SIZE_MAX; }
@@ -92,6 +94,7 @@ protected:
 
 private:
     bool CheckRange(size_t size);
+    void AcquireBlockAt(size_t position);
     void MoveTo(size_t position);
     void ReadBytesAcrossBlocks(void* destination, size_t size);
 

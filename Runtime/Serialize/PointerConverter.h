@@ -7,10 +7,10 @@ struct SerializedPointer {
 };
 
 /// Turns pointers between their form in memory, an instance ID, and their form in the file that is being read or
-/// written. Without one, transfers store the instance ID itself.
+/// written. As it stands here, the instance ID itself is stored.
 class PointerConverter {
 public:
     virtual ~PointerConverter() = default;
-    virtual int ToInstanceID(SerializedPointer pointer) = 0;
-    virtual SerializedPointer FromInstanceID(int instanceID) = 0;
+    virtual int ToInstanceID(SerializedPointer pointer) { return pointer.fileID; }
+    virtual SerializedPointer FromInstanceID(int instanceID) { return {.fileID = instanceID, .pathID = 0}; }
 };

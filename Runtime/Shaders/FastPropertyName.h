@@ -21,6 +21,13 @@ public:
     /// "<noninit>" when unset. Of several spellings of one built-in value it is the first.
     const std::string& GetName() const;
 
+    /// Stored as its text.
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        std::string name = IsSet() ? GetName() : "";
+        transfer.Transfer(name, "name");
+        if constexpr (TransferFunction::kIsReading) SetName(name);
+    }
+
     bool IsSet() const { return m_Value != kUnset; }
     bool IsBuiltinVector() const { return Kind() == kBuiltinVector; }
     bool IsBuiltinMatrix() const { return Kind() == kBuiltinMatrix; }

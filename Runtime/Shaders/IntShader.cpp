@@ -61,7 +61,8 @@ private:
     }
 
     void AddSubShader(const ParserSubShader& parsed) {
-        SubShader subShader = {.tags = parsed.tags};
+        SubShader subShader;
+        subShader.tags = parsed.tags;
         for (const auto& pass : parsed.passes)
             if (!std::visit([&](const auto& pass) { return AddPass(pass, subShader); }, pass)) return;
         m_Shader->subShaders.push_back(std::move(subShader));
@@ -82,7 +83,7 @@ private:
             m_Errors.AddError("UsePass: unable to separate shader/passname part in '" + parsed.reference + "'", -1);
             return false;
         }
-        const IntShader* const lender = Find(parsed.reference.substr(0, slash));
+        const IntShader* const lender = m_FindShader(parsed.reference.substr(0, slash));
         if (!lender) return false;
         const size_t countBefore = subShader.passes.size();
         std::ranges::copy_if(
@@ -96,7 +97,7 @@ private:
         if (fallback.empty()) return;
         if (fallback == m_Parsed.name) {
             m_Errors.AddWarning("can't fallback to the same shader name '" + fallback + "'", 0);
-        } else if (const IntShader* const shader = Find(fallback)) {
+        } else if (const IntShader* const shader = m_FindShader(fallback)) {
             std::ranges::copy(shader->subShaders, std::back_inserter(m_Shader->subShaders));
         } else {
             ConsolePrintf("Shader '%s': fallback shader '%s' not found\n", m_Parsed.name.c_str(), fallback.c_str());
@@ -106,16 +107,9 @@ private:
     void FindDependencies() {
         m_Shader->dependencies = m_Parsed.dependencies;
         for (const auto& [name, shader] : m_Parsed.dependencies)
-            if (!Find(shader))
+            if (!m_FindShader(shader))
                 ConsolePrintf("Shader '%s': dependency '%s' shader '%s' not found\n", m_Parsed.name.c_str(),
                               name.c_str(), shader.c_str());
-    }
-
-    /// Another shader, which counts as used from then on.
-    const IntShader* Find(const std::string& name) {
-        const FoundShader found = m_FindShader(name);
-        if (found.shader) m_Shader->usedShaders.push_back(found.instanceID);
-        return found.shader;
     }
 
     void DropUnusableSubShaders() {

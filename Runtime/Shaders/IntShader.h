@@ -21,7 +21,7 @@ struct SubShader {
         return std::span(passes).first(usablePassCount);
     }
 
-    std::vector<std::shared_ptr<const Pass>> passes;
+    std::vector<std::shared_ptr<const Pass>> passes = {};
     size_t usablePassCount = 0;
     ShaderTags tags;
 };
@@ -35,7 +35,6 @@ struct IntShader {
     std::vector<SubShader> subShaders; ///< Never empty.
     PropertySheet defaults;            ///< The first values of the properties.
     std::vector<ParserDependency> dependencies;
-    std::vector<int> usedShaders; ///< The instance IDs of the shaders that this one refers to.
 
     int plainSubShader = -1;
     int lightmappedSubShader = -1;
@@ -43,12 +42,8 @@ struct IntShader {
     bool ignoreProjector = false;
 };
 
-/// How a shader that refers to others gets them, by name.
-struct FoundShader {
-    const IntShader* shader = nullptr;
-    int instanceID = 0;
-};
-using ShaderFinder = std::function<FoundShader(const std::string& name)>;
+/// How a shader that refers to others gets them by name. Null when there is none.
+using ShaderFinder = std::function<const IntShader*(const std::string& name)>;
 
 /// Null when this device can run nothing of it.
 std::unique_ptr<IntShader> BuildShader(const ParserShader& parsed, const ShaderFinder& findShader,

@@ -57,11 +57,12 @@ VertexChannelBindings FindChannels(const ParserPass& pass, const PropertySheet& 
         if (pass.state.colorMaterial != kColorMaterialDisabled) channels.Bind(kChannelColor, kInputColor);
     }
 
-    for (size_t i = 0; i < pass.stages.size(); ++i) {
+    const int stageCount = std::min(static_cast<int>(pass.stages.size()), kMaxTextureUnits);
+    for (int i = 0; i < stageCount; ++i) {
         const TexEnv* const environment = defaults.textures.Find(pass.stages[i].texture);
         const TexGenMode texGen = environment ? environment->texGen : kTexGenDisabled;
         if (texGen == kTexGenDisabled)
-            channels.Bind(textureChannel, kInputTexCoord0 + static_cast<int>(i));
+            channels.Bind(textureChannel, kInputTexCoord0 + i);
         else if (texGen != kTexGenObjectLinear && texGen != kTexGenEyeLinear)
             channels.Bind(kChannelNormal, kInputNormal);
     }
@@ -73,10 +74,7 @@ float Resolve(const FloatRef& number, const PropertySheet& sheet) {
 }
 
 ColorRGBAf Resolve(const VectorRef& color, const PropertySheet& sheet) {
-    if (color.property.IsSet()) {
-        const Vector4f value = sheet.LookUpVector(color.property);
-        return {value.x, value.y, value.z, value.w};
-    }
+    if (color.property.IsSet()) return ToColor(sheet.LookUpVector(color.property));
     const auto& [r, g, b, a] = color.components;
     return {Resolve(r, sheet), Resolve(g, sheet), Resolve(b, sheet), Resolve(a, sheet)};
 }
@@ -148,7 +146,8 @@ void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
         TextureStage& stage = stages[i];
         stage.color = source.color;
         stage.alpha = source.alpha;
-        stage.constantColor = Resolve(source.constantColor, sheet);
+        stage.hasConstantColor = source.constantColor.has_value();
+        if (source.constantColor) stage.constantColor = Resolve(*source.constantColor, sheet);
         stage.texGen = environment.texGen;
         stage.matrix = matrix.IsSet() ? &sheet.LookUpMatrix(matrix) : environment.GetMatrix();
         if (const SampledTexture* const texture = environment.GetTexture()) {

@@ -10,6 +10,7 @@
 #include "Runtime/Shaders/ShaderTags.h"
 
 #include <array>
+#include <optional>
 #include <string>
 
 namespace Lumora {
@@ -63,7 +64,7 @@ struct PassStage {
     FastPropertyName matrix; // replaces the texture's own placement when set
     CombinerWord color = TextureStage().color;
     CombinerWord alpha = TextureStage().alpha;
-    VectorRef constantColor = {.components = {}};
+    std::optional<VectorRef> constantColor;
 };
 
 } // namespace Lumora

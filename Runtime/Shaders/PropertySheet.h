@@ -63,6 +63,9 @@ public:
     PropertyMap<TexEnv> textures;
 };
 
+inline ColorRGBAf ToColor(const Vector4f& v) { return {v.x, v.y, v.z, v.w}; }
+inline Vector4f ToVector(const ColorRGBAf& color) { return {color.r, color.g, color.b, color.a}; }
+
 /// What all materials see: the built-in values, such as those of the fog, and properties that a material itself lacks.
 struct GlobalShaderValues {
     PropertySheet sheet;

@@ -21,4 +21,5 @@ TEST(Folders, FollowTheEnvironmentAndAreMadeOnDemand) {
     EXPECT_TRUE(IsDirectory(GetCachesPath()));
     EXPECT_TRUE(IsRegularFile(GetBundlePath() + "/tests"));
     std::filesystem::remove_all(home);
+    unsetenv("XDG_CACHE_HOME"); // or the GL driver of later tests writes its cache there
 }

@@ -5,7 +5,7 @@ Shader "Reflective/Parallax Specular" {
         _Specular ("Highlight", Color) = (0.5, 0.5, 0.5, 1)
         _Shininess ("Shininess", Range(0.01, 1)) = 0.1
         _MainTex ("Texture", 2D) = "white" {}
-        _Reflectivity ("Colour of the reflection", Color) = (1, 1, 1, 1)
+        _Reflectivity ("Colour of the reflection", Color) = (0.5, 0.5, 0.5, 1)
         _Reflection ("Mirrored surroundings", 2D) = "black" { TexGen SphereMap }
         _BumpMap ("Bumps", 2D) = "bump" {}
     }

@@ -5,7 +5,7 @@ Shader "Reflective/VertexLit" {
         _Specular ("Highlight", Color) = (0.5, 0.5, 0.5, 1)
         _Shininess ("Shininess", Range(0.01, 1)) = 0.7
         _MainTex ("Texture and reflection (alpha)", 2D) = "white" {}
-        _Reflectivity ("Colour of the reflection", Color) = (1, 1, 1, 1)
+        _Reflectivity ("Colour of the reflection", Color) = (0.5, 0.5, 0.5, 1)
         _Reflection ("Mirrored surroundings", 2D) = "black" { TexGen SphereMap }
     }
     SubShader {

@@ -17,7 +17,7 @@ TEST(ImagePixels, ColorsComeBackAsTheyWereSet) {
     for (const TextureFormat format : {ARGB32, RGBA32, RGB24, Alpha8}) {
         const Image image(4, 3, format);
         const std::span pixels(image.pixels, CalculateImageSize(4, 3, format));
-        ASSERT_TRUE(SetImagePixelBlock(pixels, 4, 3, format, {2, 1, 2, 2}, colors));
+        ASSERT_TRUE(SetImagePixelBlock(image, {2, 1, 2, 2}, colors));
         std::vector<ColorRGBAf> read(4);
         ASSERT_TRUE(GetImagePixelBlock(pixels, 4, 3, format, {2, 1, 2, 2}, read));
         for (size_t i = 0; i < 4; ++i) {
@@ -70,7 +70,7 @@ TEST(ImagePixels, WhatCannotBeReadOrWrittenIsReported) {
         std::vector<ColorRGBAf> colors(9);
         const ReportedMessages reported;
         EXPECT_EQ(GetImagePixelBlock(pixels, 4, 4, format, rectangle, colors), !readError);
-        EXPECT_FALSE(SetImagePixelBlock(pixels, 4, 4, format, rectangle, std::span(colors).first(8)));
+        EXPECT_FALSE(SetImagePixelBlock(ImageView(4, 4, format, pixels.data()), rectangle, std::span(colors).first(8)));
         std::vector<std::string> expected = {writeError};
         if (readError) expected.insert(expected.begin(), readError);
         EXPECT_EQ(reported.messages, expected);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -165,7 +166,7 @@ TEST(ShaderParser, CombinesTextures) {
 
     const ParserPass pass = ParsePass("SetTexture [_A] SetTexture [_B] { constantColor (1,0,1,1) Matrix [_M] }");
     EXPECT_EQ(pass.stages.at(0).color, TextureStage().color);
-    EXPECT_EQ(ValueOf(pass.stages.at(1).constantColor.components[2]), 1);
+    EXPECT_EQ(ValueOf(pass.stages.at(1).constantColor->components[2]), 1);
     EXPECT_EQ(pass.stages.at(1).matrix, FastPropertyName("_M"));
 }
 
@@ -195,4 +196,37 @@ TEST(ShaderParser, NamesTheLineOfAnError) {
         {"Shader \"S\" { SubShader { Pass { Program \"gp\" {} } } }", "1: Shader program had errors"},
     };
     for (const auto& [text, error] : cases) EXPECT_THAT(Parsed(text).errors, testing::Contains(error)) << text;
+}
+
+TEST(ShaderParser, SurvivesDamagedTexts) {
+    const std::string text = R"(/* All /* of */ it */ #warning Beware
+        Shader "Damaged" { Properties { _A ("A", Range(0, 1)) = .5 _B ("B", Any) = "white" { TexGen SphereMap } }
+        Category { Tags { "Queue" = "Overlay" } Fog { Mode Linear Range 0, [_A] } ColorMaterial Emission
+            SubShader { LOD 2 GrabPass { "_Grab" } UsePass "Other/PASS" ZTest Less AlphaTest Less 0.3 ColorMask RG0
+                Pass { Material { Ambient (1, [_A], 0) } BindChannels { Bind "Color", Attr3 Bind "Normal", TexCoord }
+                    Program "vp" { SubProgram "gles" { "text" Bind "Vertex" Vertex Float 1 [_A] Keywords { "K" } } }
+                    SetTexture [_B] { combine texture * One - previous alpha + - constant Quad, primary } } } }
+        #LINE 70
+        Fallback "Other", 1  Dependency "A" = "B" })";
+    ASSERT_TRUE(Parsed(text).complete);
+
+    // Words and signs that the language knows, characters that it doesn't, and nothing.
+    const std::vector<std::string> patches = {
+        "{",    "}",      "\"",    "/*",    "*/",     "Category {", "#LINE 99999999999",
+        "-",    "(",      "[",     "\r",    "\n",     "\xFF",       std::string(1, '\0'),
+        "Pass", "#error", "Blend", "1e999", "TexGen", "ColorMask",  ""};
+    std::minstd_rand random;
+    const auto below = [&](size_t limit) { return static_cast<size_t>(random() % limit); };
+    for (int i = 0; i < 3000; ++i) {
+        std::string damaged = text;
+        for (size_t patch = 0; patch <= below(4); ++patch)
+            damaged.replace(below(damaged.size()), below(12), patches[below(patches.size())]);
+        if (below(4) == 0) damaged.resize(below(damaged.size()));
+        const Parsed parsed(damaged);
+        EXPECT_TRUE(parsed.complete || !parsed.errors.empty()) << damaged;
+    }
+
+    std::string nested = "Shader \"Deep\" {";
+    for (int i = 0; i < 100000; ++i) nested += "Category {";
+    EXPECT_THAT(Parsed(nested).errors, ElementsAre("1: Parse error: memory exhausted"));
 }

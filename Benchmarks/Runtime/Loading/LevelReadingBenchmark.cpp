@@ -1,0 +1,141 @@
+// Reading 50,000 game objects with a transform from a file, as a level is read, against a hand-written loop that knows
+// both classes.
+
+#include "Benchmarks/Pairs.h"
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/FlatMap.h"
+#include "Tests/StoredScene.h"
+
+#include <cstring>
+#include <memory>
+
+#include <malloc.h>
+
+namespace {
+
+constexpr int kCount = 50'000;
+
+/// What a reader without an engine would make: the same fields, as large as the engine's objects, nothing else.
+struct BareTransform;
+struct BareGameObject {
+    virtual ~BareGameObject() = default;
+    std::vector<std::pair<int, BareTransform*>> components;
+    std::string name;
+    uint32_t layer;
+    uint16_t tag;
+    bool isActive;
+    std::byte rest[sizeof(Nuvak::GameObject) - 72];
+};
+struct BareTransform {
+    virtual ~BareTransform() = default;
+    BareGameObject* gameObject;
+    Quaternionf rotation;
+    Vector3f position;
+    Vector3f scale;
+    std::vector<BareTransform*> children;
+    BareTransform* father;
+    std::byte rest[sizeof(Transform) - 88];
+};
+static_assert(sizeof(BareGameObject) == sizeof(Nuvak::GameObject) && sizeof(BareTransform) == sizeof(Transform));
+
+struct BareScene {
+    std::vector<BareGameObject*> gameObjects;
+    std::vector<BareTransform*> transforms;
+    FlatMap<int, void*, 0> objects;
+
+    ~BareScene() {
+        for (BareGameObject* gameObject : gameObjects) delete gameObject;
+        for (BareTransform* transform : transforms) delete transform;
+    }
+
+    void Read(const std::string& path) {
+        std::string file;
+        ReadWholeFileToString(file, path);
+        const char* cursor;
+        const auto read = [&]<class T>(T value) {
+            std::memcpy(&value, cursor, sizeof(T));
+            cursor += sizeof(T);
+            return value;
+        };
+        // Objects alternate, and their path IDs count up from 1: the pointer to one is its place.
+        const auto readPathID = [&] {
+            read(0);
+            return static_cast<size_t>(read(0));
+        };
+        for (int i = 0; i < kCount; ++i) {
+            gameObjects.push_back(new BareGameObject);
+            transforms.push_back(new BareTransform);
+        }
+        const auto getTransform = [&](size_t pathID) { return pathID ? transforms[pathID / 2 - 1] : nullptr; };
+
+        constexpr size_t tableStart = sizeof(SerializedFileHeader) + 8 + 16;
+        uint32_t dataOffset;
+        std::memcpy(&dataOffset, file.data() + 12, 4);
+        dataOffset = __builtin_bswap32(dataOffset);
+        objects.Reserve(2 * kCount);
+        for (size_t i = 0; i < 2 * kCount; ++i) {
+            cursor = file.data() + tableStart + 20 * i + 4;
+            cursor = file.data() + dataOffset + read(0);
+            if (i % 2 == 0) {
+                BareGameObject& gameObject = *gameObjects[i / 2];
+                gameObject.components.resize(read(size_t{}) & 0xFFFFFFFF);
+                cursor -= 4;
+                for (auto& [classID, component] : gameObject.components) {
+                    classID = read(0);
+                    component = getTransform(readPathID());
+                }
+                gameObject.layer = read(0u);
+                const auto length = read(0u);
+                gameObject.name.assign(cursor, length);
+                cursor += (length + 3) & ~3u;
+                gameObject.tag = read(uint16_t{});
+                gameObject.isActive = read(uint8_t{}) != 0;
+                objects.Insert(static_cast<int>(i) + 1, &gameObject);
+            } else {
+                BareTransform& transform = *transforms[i / 2];
+                transform.gameObject = gameObjects[readPathID() / 2];
+                transform.rotation = read(Quaternionf());
+                transform.position = read(Vector3f());
+                transform.scale = read(Vector3f());
+                transform.children.resize(read(0u));
+                for (BareTransform*& child : transform.children) child = getTransform(readPathID());
+                transform.father = getTransform(readPathID());
+                objects.Insert(static_cast<int>(i) + 1, &transform);
+            }
+        }
+    }
+};
+
+} // namespace
+
+void BenchmarkLevelReading() {
+    const std::string path = "/tmp/LevelReadingBenchmark";
+    const std::vector<std::byte> bytes = WriteSerializedFile(StoreFamilies(kCount, 10));
+    WriteBufferToNewFile(bytes.data(), bytes.size(), path);
+
+    PersistentManager manager;
+    std::vector<int> instanceIDs;
+    const auto readLevel = [&] {
+        manager.ReadFileAsNewObjects(path, [](int) { return true; }, instanceIDs);
+        manager.IntegrateAllPendingObjects();
+    };
+    auto bareScene = std::make_unique<BareScene>();
+    const auto clear = [&] {
+        bareScene = std::make_unique<BareScene>();
+        for (const int instanceID : instanceIDs)
+            if (auto* gameObject = DynamicCast<Nuvak::GameObject>(Object::LookUpInstanceID(instanceID)))
+                DestroyObjectImmediate(gameObject);
+        instanceIDs.clear();
+        manager.CloseFile(path);
+    };
+    ComparePairs("Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
+
+    clear();
+    const size_t before = mallinfo2().uordblks;
+    readLevel();
+    ReportFigure("Memory of a game object with its transform", double(mallinfo2().uordblks - before) / kCount, "bytes");
+    clear();
+    RemovePath(path);
+}

@@ -1,0 +1,135 @@
+#include "Runtime/Engine/Player.h"
+
+#include "Platform/Clock.h"
+#include "Platform/PlayerPrefs.h"
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/Engine/Engine.h"
+#include "Runtime/Engine/GlobalManagers.h"
+#include "Runtime/Engine/LevelLoading.h"
+#include "Runtime/Engine/PlayerLoop.h"
+#include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Input/InputEvent.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Input/OnScreenKeyboard.h"
+#include "Runtime/Input/TouchInput.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
+
+#include <stdexcept>
+
+namespace {
+
+constexpr const char* kMainData = "mainData";
+
+void LoadFirstLevel() {
+    std::vector<int> managers;
+    const auto isManager = [](int classID) { return IsDerivedFromClassID(classID, LevelGameManager::kClassID); };
+    GetPersistentManager()->ReadFileAsNewObjects(kMainData, isManager, managers);
+    std::vector<int> objects;
+    GetPersistentManager()->ReadFileAsNewObjects(
+        kMainData, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); }, objects);
+    FinishFirstLevelLoad(kMainData, managers);
+    GetTimeManager().ResetTime();
+}
+
+} // namespace
+
+std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
+    InitializeEngine();
+    std::unique_ptr<Player> player(new Player);
+    player->LoadSettings(dataPath);
+    player->OpenWindow();
+    if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
+        throw std::runtime_error("PlayerInitEngineGraphics: " + error);
+    LoadFirstLevel();
+    return player;
+}
+
+void Player::LoadSettings(const std::string& dataPath) {
+    if (!IsRegularFile(JoinPath(dataPath, kMainData)))
+        throw std::runtime_error("No mainData file was found, quitting player!");
+    SetCurrentDirectory(dataPath);
+    m_PersistentManager.SetPathRemap(std::string(kBuiltinResourcesPath), "nuvak default resources");
+    if (const std::string error = PreloadGlobalManagers(kMainData); !error.empty())
+        throw std::runtime_error("PlayerInitEngineNoGraphics settings: " + error);
+}
+
+void Player::OpenWindow() {
+    const auto& settings = *GetManager<PlayerSettings>();
+    ScreenManager& screen = GetScreenManager() = {};
+    screen.RequestOrientation(settings.GetDefaultOrientation());
+    screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
+
+    m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight());
+    if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error("gfx device intialization failed");
+    m_DesktopEvents.emplace(*m_Window);
+    Handle(WindowSizeEvent{m_Window->GetWidth(), m_Window->GetHeight()});
+}
+
+Player::~Player() {
+    if (GetManager<InputManager>()) BroadcastToActiveGameObjects("OnApplicationQuit");
+    PlayerPrefs::Flush();
+    CleanupAllObjects();
+    GetTouchInput() = {};
+    GetInputEventQueue() = {};
+    GetOnScreenKeyboard() = {};
+}
+
+bool Player::RunFrame() {
+    m_DesktopEvents->Collect(m_Events);
+    for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
+
+    InputManager& input = GetInputManager();
+    if (m_IsPaused) {
+        SleepSeconds(1.0 / 30);
+    } else if (!input.IsQuitRequested()) {
+        m_TouchMouse.Update(GetTouchInput(), input, GetInputEventQueue(), GetScreenManager().GetHeight());
+        PlayerLoop(*m_Window);
+        FollowOrientation();
+    }
+    return !input.IsQuitRequested();
+}
+
+void Player::Handle(const TouchEvent& event) { GetTouchInput().Track(event, GetScreenManager().GetHeight()); }
+
+void Player::Handle(const KeyEvent& event) {
+    if (!GetOnScreenKeyboard().TakeKey(event.keyCode, event.isPressed))
+        GetInputManager().SetKeyState(event.keyCode, event.isPressed);
+}
+
+void Player::Handle(const TextEvent& event) { GetOnScreenKeyboard().Type(event.text); }
+
+void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }
+
+void Player::Handle(const WindowSizeEvent& event) { GetScreenManager().SetSize(event.width, event.height); }
+
+void Player::Handle(const PauseEvent&) {
+    if (!GetManager<PlayerSettings>()->GetRunInBackground()) SetPaused(true);
+}
+
+void Player::Handle(const ResumeEvent&) { SetPaused(false); }
+
+void Player::Handle(const QuitEvent&) { GetInputManager().SetQuitRequested(true); }
+
+void Player::SetPaused(bool isPaused) {
+    if (m_IsPaused == isPaused) return;
+    m_IsPaused = isPaused;
+    GetTimeManager().MarkResumed();
+    BroadcastToActiveGameObjects("OnApplicationPause", isPaused);
+    PlayerPrefs::Flush();
+}
+
+void Player::FollowOrientation() {
+    ScreenManager& screen = GetScreenManager();
+    ScreenOrientation target = screen.GetRequestedOrientation();
+    if (target == kScreenAutomatic) {
+        target = screen.GetDeviceOrientation();
+        if (!GetManager<PlayerSettings>()->IsOrientationAllowed(target)) return;
+    }
+    if (target == kScreenOrientationUnknown || target == screen.GetOrientation()) return;
+    screen.SetOrientation(target);
+    if (IsLandscape(target) != IsLandscape(screen.GetDeviceOrientation()))
+        m_Window->Resize(screen.GetHeight(), screen.GetWidth());
+}

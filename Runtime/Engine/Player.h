@@ -1,0 +1,51 @@
+// The running game: everything between its window and its scripts, from start-up to shutdown.
+#pragma once
+
+#include "Platform/DesktopEvents.h"
+#include "Platform/Events.h"
+#include "Platform/Window.h"
+#include "Runtime/Input/TouchMouse.h"
+#include "Runtime/Loading/PersistentManager.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+class Player {
+public:
+    /// Starts the game whose data lie in a folder. Throws std::runtime_error with the reason when it can't.
+    static std::unique_ptr<Player> Start(const std::string& dataPath);
+    /// Scripts hear of the end before it comes.
+    ~Player();
+
+    /// Takes what has happened and runs a frame, unless the game is paused. False once the game is over.
+    bool RunFrame();
+
+    /// For events that don't come from the desktop.
+    EventQueue& GetEvents() { return m_Events; }
+    Window& GetWindow() { return *m_Window; }
+
+private:
+    Player() = default;
+
+    void LoadSettings(const std::string& dataPath);
+    void OpenWindow();
+
+    void Handle(const TouchEvent& event);
+    void Handle(const KeyEvent& event);
+    void Handle(const TextEvent& event);
+    void Handle(const AccelerationEvent& event);
+    void Handle(const WindowSizeEvent& event);
+    void Handle(const PauseEvent& event);
+    void Handle(const ResumeEvent& event);
+    void Handle(const QuitEvent& event);
+    void SetPaused(bool isPaused);
+    void FollowOrientation();
+
+    PersistentManager m_PersistentManager;
+    std::unique_ptr<Window> m_Window;
+    std::optional<DesktopEvents> m_DesktopEvents;
+    EventQueue m_Events;
+    TouchMouse m_TouchMouse;
+    bool m_IsPaused = false;
+};

@@ -1,0 +1,19 @@
+#include "Runtime/Graphics/Cubemap.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <bit>
+
+bool Cubemap::InitTexture(int width, int height, TextureFormat format, bool mipMap, int) {
+    const char* error = !std::has_single_bit(static_cast<unsigned>(width)) ? "Texture has non-power of two size"
+                        : width != height                                  ? "Cubemap faces must be square"
+                                                                           : nullptr;
+    if (!error) return Super::InitTexture(width, height, format, mipMap, 6);
+    ReportMessage(error, kLogError, GetInstanceID());
+    return false;
+}
+
+template <class TransferFunction> void Cubemap::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(Cubemap)

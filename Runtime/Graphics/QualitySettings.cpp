@@ -1,0 +1,98 @@
+#include "Runtime/Graphics/QualitySettings.h"
+
+#include "Platform/PlayerPrefs.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+constexpr const char* kLevelKey = "NuvakGraphicsQuality";
+
+constexpr std::array<const char*, QualitySettings::kLevelCount> kLevelNames = {"Fastest", "Fast",      "Simple",
+                                                                               "Good",    "Beautiful", "Fantastic"};
+
+// clang-format off
+constexpr std::array<QualitySetting, QualitySettings::kLevelCount> kDefaultLevels = {{
+    // lights, shadows: mode, resolution, projection, cascades, distance; bones, textures, anisotropy, samples, sync, soft
+    {0, 0, 0, 1, 1,  15, 1, 1, 0, 0, 0, false, false},
+    {0, 0, 0, 1, 1,  20, 2, 0, 0, 0, 0, false, false},
+    {1, 1, 0, 1, 1,  20, 2, 0, 1, 0, 0, false, false},
+    {2, 2, 1, 1, 2,  40, 2, 0, 1, 0, 1, false, true},
+    {3, 2, 2, 1, 2,  70, 4, 0, 2, 2, 1, true,  true},
+    {4, 2, 2, 1, 4, 150, 4, 0, 2, 2, 1, true,  true},
+}};
+// clang-format on
+
+/// The greatest of the powers of two up to `highest` that a value reaches.
+int FloorToPowerOfTwo(int value, int highest) {
+    return static_cast<int>(std::bit_floor(static_cast<unsigned>(std::clamp(value, 1, highest))));
+}
+
+} // namespace
+
+void QualitySetting::CheckConsistency() {
+    pixelLightCount = std::max(pixelLightCount, 0);
+    shadows = std::clamp(shadows, 0, 2);
+    shadowResolution = std::clamp(shadowResolution, 0, 3);
+    shadowProjection = std::clamp(shadowProjection, 0, 1);
+    shadowCascades = FloorToPowerOfTwo(shadowCascades, 4);
+    shadowDistance = std::max(shadowDistance, 0.0f);
+    blendWeights = FloorToPowerOfTwo(blendWeights, 4);
+    textureQuality = std::clamp(textureQuality, 0, 3);
+    anisotropicTextures = std::clamp(anisotropicTextures, 0, 3);
+    antiAliasing = antiAliasing < 2 ? 0 : FloorToPowerOfTwo(antiAliasing, 8);
+    vSyncCount = std::clamp(vSyncCount, 0, 2);
+}
+
+QualitySettings::QualitySettings() : m_Levels(kDefaultLevels) {}
+
+void QualitySettings::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    m_CurrentLevel = std::clamp(PlayerPrefs::GetInt(kLevelKey, m_CurrentLevel), 0, kLevelCount - 1);
+}
+
+void QualitySettings::CheckConsistency() {
+    Super::CheckConsistency();
+    for (QualitySetting& level : m_Levels) level.CheckConsistency();
+    m_CurrentLevel = std::clamp(m_CurrentLevel, 0, kLevelCount - 1);
+}
+
+void QualitySettings::SetCurrentLevel(int level) {
+    level = std::clamp(level, 0, kLevelCount - 1);
+    if (level == m_CurrentLevel) return;
+    m_CurrentLevel = level;
+    PlayerPrefs::SetInt(kLevelKey, level);
+}
+
+template <class TransferFunction> void QualitySetting::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(pixelLightCount, "pixelLightCount");
+    transfer.Transfer(shadows, "shadows");
+    transfer.Transfer(shadowResolution, "shadowResolution");
+    transfer.Transfer(shadowProjection, "shadowProjection");
+    transfer.Transfer(shadowCascades, "shadowCascades");
+    transfer.Transfer(shadowDistance, "shadowDistance");
+    transfer.Transfer(blendWeights, "blendWeights");
+    transfer.Transfer(textureQuality, "textureQuality");
+    transfer.Transfer(anisotropicTextures, "anisotropicTextures");
+    transfer.Transfer(antiAliasing, "antiAliasing");
+    transfer.Transfer(softParticles, "softParticles");
+    transfer.Transfer(softVegetation, "softVegetation");
+    transfer.Align();
+    transfer.Transfer(vSyncCount, "vSyncCount");
+    transfer.Align();
+}
+
+template <class TransferFunction> void QualitySettings::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    // Files name the first level for each kind of machine. This is the one of a phone.
+    int otherLevel = 3;
+    transfer.Transfer(otherLevel, "m_DefaultStandaloneQuality");
+    transfer.Transfer(otherLevel, "m_DefaultWebPlayerQuality");
+    transfer.Transfer(m_CurrentLevel, "m_DefaultMobileQuality");
+    transfer.Transfer(otherLevel, "m_EditorQuality");
+    for (size_t i = 0; i < m_Levels.size(); ++i) transfer.Transfer(m_Levels[i], kLevelNames[i]);
+}
+
+IMPLEMENT_CLASS(QualitySettings)

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Runtime/BaseClasses/GameManager.h"
+
+#include <array>
+
+/// What a quality level shows, and so costs. Lights and shadows are kept for projects that carry them; this renderer
+/// has no use for them.
+struct QualitySetting {
+    int pixelLightCount;
+    int shadows;
+    int shadowResolution;
+    int shadowProjection;
+    int shadowCascades;
+    float shadowDistance;
+    int blendWeights;        ///< bones that move a vertex: 1, 2 or 4
+    int textureQuality;      ///< how many of the largest levels of textures are left out
+    int anisotropicTextures; ///< 0 never, 1 where a texture asks for it, 2 always
+    int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8
+    int vSyncCount;
+    bool softParticles;
+    bool softVegetation;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    /// Brings every value into its range.
+    void CheckConsistency();
+};
+
+/// Six levels, from "Fastest" to "Fantastic", and the one that the player has chosen, which the preferences remember.
+class QualitySettings : public GlobalGameManager {
+    DECLARE_CLASS(QualitySettings, GlobalGameManager)
+public:
+    static constexpr int kLevelCount = 6;
+
+    QualitySettings();
+
+    void Awake(AwakeMode mode) override;
+    void CheckConsistency() override;
+
+    const QualitySetting& GetCurrent() const { return m_Levels[static_cast<size_t>(m_CurrentLevel)]; }
+    int GetCurrentLevel() const { return m_CurrentLevel; }
+    /// Beyond the first or last level, that one is meant.
+    void SetCurrentLevel(int level);
+
+private:
+    std::array<QualitySetting, kLevelCount> m_Levels;
+    int m_CurrentLevel = 2;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Runtime/Graphics/Texture.h"
+#include "Runtime/Images/ImagePixels.h"
+
+/// A texture that is drawn into. The device makes its surfaces on first use; until then its size and formats can
+/// change.
+class RenderTexture : public Texture {
+    DECLARE_CLASS(RenderTexture, Texture)
+public:
+    RenderTexture() { m_TextureSettings.m_WrapMode = kWrapClamp; }
+    ~RenderTexture() override { Release(); }
+
+    /// False, with a report, when the device can't.
+    bool Create();
+    bool IsCreated() const { return m_ColorSurface != nullptr; }
+    /// Gives the surfaces back.
+    void Release();
+    static void ReleaseAll();
+
+    /// Everything is drawn into this texture from now on, into the window for null or a texture that can't be made.
+    /// False when that is so already.
+    static bool SetActive(RenderTexture* texture);
+    /// Null for the window.
+    static RenderTexture* GetActive();
+
+    void SetWidth(int width);
+    void SetHeight(int height);
+    void SetColorFormat(RenderTextureFormat format);
+    void SetDepthFormat(DepthBufferFormat format);
+    RenderTextureFormat GetColorFormat() const { return m_ColorFormat; }
+    DepthBufferFormat GetDepthFormat() const { return m_DepthFormat; }
+
+    /// Copies a part of what was drawn to the lower left.
+    void GrabPixels(PixelRectangle source);
+
+    int GetDataWidth() const override { return m_Width; }
+    int GetDataHeight() const override { return m_Height; }
+    bool HasMipMap() const override { return false; } // the device has none for these
+    bool ExtractImage(const ImageView&, int) const override { return false; }
+    void ReloadToGfxDevice() override {}
+
+    void Awake(AwakeMode mode) override;
+
+protected:
+    void ApplySettings() override;
+
+private:
+    bool CheckNotCreated(const char* message) const;
+
+    int m_Width = 256;
+    int m_Height = 256;
+    RenderTextureFormat m_ColorFormat = kRenderTextureARGB32;
+    DepthBufferFormat m_DepthFormat = kDepthBuffer24;
+    bool m_IsCubemap = false;
+    bool m_MipMap = false;
+    std::unique_ptr<RenderSurface> m_ColorSurface, m_DepthSurface;
+};

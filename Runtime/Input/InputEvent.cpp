@@ -1,0 +1,24 @@
+#include "Runtime/Input/InputEvent.h"
+
+#include "Runtime/Settings/TimeManager.h"
+
+void InputEventQueue::Push(const InputEvent& event) {
+    if (event.type == kIgnoredEvent) return;
+    m_LastEvent = event;
+    if (event.type == kMouseMoveEvent) return;
+    if (event.type == kMouseDownEvent || event.type == kMouseUpEvent || event.type == kKeyDownEvent)
+        m_LastInputTime = GetTimeManager().GetRealtimeSinceStartup();
+    m_Events.push_back(event);
+}
+
+bool InputEventQueue::Pop(InputEvent& event) {
+    if (m_Events.empty()) return false;
+    event = m_Events.front();
+    m_Events.pop_front();
+    return true;
+}
+
+InputEventQueue& GetInputEventQueue() {
+    static InputEventQueue queue;
+    return queue;
+}

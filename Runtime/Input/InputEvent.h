@@ -1,0 +1,62 @@
+// What the GUI hears of the user: presses, drags and releases of the pointer, in the order in which they happened.
+#pragma once
+
+#include "Runtime/Math/Vector2f.h"
+
+#include <cstdint>
+#include <deque>
+
+enum InputEventType {
+    kMouseDownEvent = 0,
+    kMouseUpEvent = 1,
+    kMouseMoveEvent = 2,
+    kMouseDragEvent = 3,
+    kKeyDownEvent = 4,
+    kKeyUpEvent = 5,
+    kScrollEvent = 6,
+    kRepaintEvent = 7,
+    kLayoutEvent = 8,
+    kIgnoredEvent = 11,
+    kUsedEvent = 12, ///< somebody has dealt with it
+};
+
+enum InputEventModifiers {
+    kShiftModifier = 1,
+    kControlModifier = 2,
+    kAltModifier = 4,
+    kCommandModifier = 8,
+    kFunctionKeyModifier = 64,
+};
+
+struct InputEvent {
+    InputEventType type = kIgnoredEvent;
+    Vector2f mousePosition = {}; ///< pixels from the top left
+    Vector2f delta = {};
+    int button = 0;
+    int modifiers = 0;
+    float pressure = 0;
+    int clickCount = 0;
+    char16_t character = 0;
+    int keyCode = 0;
+};
+
+class InputEventQueue {
+public:
+    /// Mouse moves don't wait in the queue: only the last one counts.
+    void Push(const InputEvent& event);
+    /// Takes the oldest event out. False when there is none.
+    bool Pop(InputEvent& event);
+
+    /// The last event, moves included: where the pointer is.
+    const InputEvent& GetLastEvent() const { return m_LastEvent; }
+    /// When a button or key was last pressed or a button released, in seconds since the start. Cursors blink from
+    /// there.
+    double GetLastInputTime() const { return m_LastInputTime; }
+
+private:
+    std::deque<InputEvent> m_Events;
+    InputEvent m_LastEvent;
+    double m_LastInputTime = 0;
+};
+
+InputEventQueue& GetInputEventQueue();

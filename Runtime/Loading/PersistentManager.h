@@ -1,0 +1,114 @@
+// Knows which object lies in which file, and loads it when somebody asks for its instance ID.
+//
+// Every file that is mentioned gets a slot, every stored object that is mentioned an instance ID, both for the whole
+// run. Files are opened when an object of theirs is needed.
+//
+// The loading thread reads whole files while frames go on. What it has read waits here, complete but outside the object
+// map, until the main thread integrates it: enters it in the map, checks it and awakes it. One mutex guards all this.
+// It is held while an object is read, never while one is checked or awoken.
+#pragma once
+
+#include "Runtime/BaseClasses/Object.h"
+#include "Runtime/BaseClasses/ObjectSource.h"
+#include "Runtime/Loading/FairMutex.h"
+#include "Runtime/Loading/Remapper.h"
+#include "Runtime/Loading/SerializedFile.h"
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <span>
+
+/// The engine's built-in resources, as content names their file.
+inline constexpr std::string_view kBuiltinResourcesPath = "library/nuvak default resources";
+
+class PersistentManager final : public ObjectSource {
+public:
+    /// The manager becomes the process's source of objects until it ends.
+    PersistentManager();
+    ~PersistentManager() override;
+
+    // Paths are told apart without regard to case. The first spelling counts.
+
+    /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
+    void SetPathRemap(const std::string& from, const std::string& to);
+    void CloseFile(const std::string& path);
+    void UnloadUnusedFiles();
+
+    /// The instance ID of a file's object, whether or not they exist.
+    int GetInstanceIDOfStoredObject(const std::string& path, int pathID);
+    /// -1 when the file can't be opened or doesn't hold the object.
+    int GetStoredClassID(const std::string& path, int pathID);
+    /// Keeps the IDs up to 10000 for the global managers, which are loaded by now, and what came with them.
+    void ReserveInstanceIDRange();
+
+    Object* ReadObject(int instanceID) override;
+    Object* ReadObjectForLoadingThread(int instanceID) override;
+    bool CanLoadObject(int instanceID) override;
+    void ForgetPersistentObject(int instanceID) override;
+    /// Fills an object again with what its file holds, and awakes it. False, with a report, when it has no file.
+    bool ReloadObjectFromFile(Object& object);
+
+    // For the loading thread. Objects that are in memory or waiting already are passed over.
+
+    void ReadObjectsForLoadingThread(std::span<const int> instanceIDs);
+    /// All objects of a file. False when it can't be opened.
+    bool ReadAllObjectsOfFile(const std::string& path);
+    /// Makes new objects from those whose class is wanted, as if they had been made at run time: they belong to no
+    /// file, and the same file gives others the next time. Their pointers to each other lead to the new ones. Adds
+    /// their IDs.
+    bool ReadFileAsNewObjects(const std::string& path, const std::function<bool(int classID)>& isWanted,
+                              std::vector<int>& instanceIDs);
+
+    // For the main thread.
+
+    /// Integrates what waits, one object after the other, until the time is over. At least one, if there is any.
+    /// Says whether nothing is left.
+    bool IntegratePendingObjects(double seconds);
+    /// Integrates all that waits as one: everything is in the map before anything is checked, and everything is checked
+    /// before anything awakes.
+    void IntegrateAllPendingObjects();
+
+private:
+    /// Whoever reads a whole file keeps it, also while somebody else closes it.
+    struct OpenFile {
+        int slot;
+        std::unique_ptr<SerializedFile> file;
+        std::vector<int> externalSlots; ///< where pointers with file IDs from 1 up lead
+    };
+    struct FileSlot {
+        std::string path;
+        std::shared_ptr<OpenFile> open; ///< null while closed
+    };
+    struct StoredObject {
+        std::shared_ptr<OpenFile> open;
+        const SerializedFile::Entry* entry = nullptr; ///< null when there is no such object
+        int firstNewID = 0;                           ///< of a file that is read as new objects, else 0
+    };
+    struct PendingObject {
+        int instanceID;
+        Object* object;
+    };
+    class FilePointers;
+
+    int GetSlot(const std::string& path);
+    std::shared_ptr<OpenFile> Open(int slot);
+    StoredObject FindStoredObject(int instanceID);
+
+    void Fill(Object& object, const StoredObject& stored);
+    Object* ReadPendingObject(int instanceID, const StoredObject& stored);
+    std::deque<PendingObject>::iterator FindPendingObject(int instanceID);
+
+    FairMutex m_Mutex;
+    std::vector<FileSlot> m_Slots;
+    std::map<std::string, int> m_SlotsByPath;       // by path in lower case
+    std::map<std::string, std::string> m_PathRemap; // by path in lower case
+    Remapper m_Remapper;
+    std::deque<PendingObject> m_Pending; // by ascending instance ID
+    // The file that is being read as new objects: the one at place i of its table has the ID firstNewID + 2i.
+    std::shared_ptr<OpenFile> m_NewObjectsFile;
+    int m_FirstNewID = 0;
+};
+
+/// The manager of this process; null before start-up and after shutdown.
+PersistentManager* GetPersistentManager();

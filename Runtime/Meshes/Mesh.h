@@ -1,0 +1,153 @@
+// Geometry: one array for each thing that a vertex can carry, and one list of indices that the submeshes share, each a
+// run of triangles or one strip. Triangles turn clockwise as seen from their front.
+//
+// What always holds, also for meshes from damaged files: an array is empty or as long as the vertices, submeshes stand
+// back to back, and every index leads to a vertex.
+#pragma once
+
+#include "Runtime/BaseClasses/Messages.h"
+#include "Runtime/BaseClasses/NamedObject.h"
+#include "Runtime/GfxDevice/VBO.h"
+#include "Runtime/Math/AABB.h"
+#include "Runtime/Math/Color.h"
+#include "Runtime/Math/Vector2f.h"
+#include "Runtime/Math/Vector4f.h"
+#include "Runtime/PhysicsKit/CollisionMesh.h"
+#include "Runtime/Utilities/IntrusiveList.h"
+
+#include <array>
+#include <memory>
+#include <span>
+
+struct SubMesh {
+    IndexRange range;
+    AABB localAABB;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+};
+
+/// Up to four bones that move a vertex, by index, and how much each does.
+struct BoneInfluence {
+    float weight[4] = {};
+    int boneIndex[4] = {};
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+};
+
+class Mesh : public NamedObject {
+    DECLARE_CLASS(Mesh, NamedObject)
+public:
+    static constexpr int kMaxVertexCount = 65535;
+
+    Mesh() = default;
+    ~Mesh() override;
+
+    int GetVertexCount() const { return static_cast<int>(m_Vertices.size()); }
+    const std::vector<Vector3f>& GetVertices() const { return m_Vertices; }
+    const std::vector<Vector3f>& GetNormals() const { return m_Normals; }
+    const std::vector<Vector4f>& GetTangents() const { return m_Tangents; }
+    const std::vector<Vector2f>& GetUv() const { return m_UV; }
+    const std::vector<Vector2f>& GetUv1() const { return m_UV1; }
+    const std::vector<ColorRGBA32>& GetColors() const { return m_Colors; }
+    const std::vector<BoneInfluence>& GetBoneWeights() const { return m_Skin; }
+    const std::vector<Matrix4x4f>& GetBindPoses() const { return m_BindPose; }
+
+    // Each reports what is wrong and changes nothing when the array doesn't fit. An empty array removes the channel.
+    /// Another number of vertices cuts or fills the other arrays.
+    bool SetVertices(std::span<const Vector3f> vertices);
+    bool SetNormals(std::span<const Vector3f> normals);
+    bool SetTangents(std::span<const Vector4f> tangents);
+    bool SetUv(std::span<const Vector2f> uv);
+    bool SetUv1(std::span<const Vector2f> uv);
+    bool SetColors(std::span<const ColorRGBAf> colors);
+    bool SetBoneWeights(std::span<const BoneInfluence> weights);
+    void SetBindPoses(std::span<const Matrix4x4f> poses) { m_BindPose.assign(poses.begin(), poses.end()); }
+
+    int GetSubMeshCount() const { return static_cast<int>(m_SubMeshes.size()); }
+    void SetSubMeshCount(int count);
+    const SubMesh& GetSubMesh(int index) const { return m_SubMeshes[static_cast<size_t>(index)]; }
+
+    enum IndexFlags { kIsStrip = 2, kRebuildCollisionTriangles = 4 };
+    bool SetIndices(std::span<const uint32_t> indices, int subMesh, int flags);
+    bool SetTriangles(std::span<const uint32_t> triangles, int subMesh = 0, bool isStrip = false) {
+        return SetIndices(triangles, subMesh, kRebuildCollisionTriangles | (isStrip ? kIsStrip : 0));
+    }
+    /// The triangles of all submeshes, with strips unrolled.
+    std::vector<uint32_t> GetTriangles() const;
+    std::vector<uint32_t> GetSubMeshTriangles(int subMesh) const;
+    /// Empty for a submesh that is a list.
+    std::vector<uint32_t> GetTriangleStrip(int subMesh) const;
+
+    void Clear();
+    const AABB& GetBounds() const { return m_LocalAABB; }
+    void SetBounds(const AABB& bounds);
+    void RecalculateBounds();
+    void RecalculateNormals();
+    void Optimize();
+    /// Becomes the source with all its vertices moved by a matrix.
+    void CopyTransformed(const Mesh& source, const Matrix4x4f& matrix);
+
+    /// Whoever draws or uses the mesh hears "OnDidModifyMesh", "OnDidModifyMeshBounds" and "OnDidModifyMeshDelete".
+    void AddUser(ListNode<Object>& user) { m_Users.push_back(user); }
+
+    /// The channels that the mesh has without adding any.
+    uint32_t GetAvailableChannels() const;
+    /// The mesh on the device with at least the requested channels, as far as it has them. Null without triangles.
+    /// Requested colours are white where there are none, and the second texture coordinates the first.
+    VBO* GetVertexBuffer(uint32_t requestedChannels);
+
+    /// The bones of each vertex as SkinVertices takes them, for 1, 2 or 4 bones a vertex; null without a skin.
+    const void* GetSkinInfluence(int bonesPerVertex);
+    int GetMaxBoneIndex() const;
+
+    /// What the mesh is for the physics kit: its triangles, or the hull around them. Made once, shared, and null when
+    /// the mesh has no area.
+    std::shared_ptr<const CollisionMesh> GetCollisionMesh(bool convex);
+    /// One of its own for a scaled object.
+    std::shared_ptr<const CollisionMesh> CookCollisionMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const;
+
+    void Awake(AwakeMode mode) override;
+    void AwakeOnLoadingThread() override;
+    bool SkipReferencesWhenCollecting() const override { return true; }
+
+private:
+    enum MeshUsageFlags { kCookConvex = 2, kCookTriangles = 4 };
+
+    template <class T> bool SetChannel(std::vector<T>& channel, std::span<const T> values, const char* name);
+    bool CheckSubMeshIndex(int subMesh, const char* message) const;
+    std::span<const uint16_t> GetIndices(const SubMesh& subMesh) const;
+    void UpdateSubMeshRange(SubMesh& subMesh);
+    void RebuildCollisionTriangles();
+    void Validate(bool has16BitIndices, const std::vector<uint8_t>& indexBytes);
+    void GeometryChanged();
+    void DidModify(bool vertices, bool indices);
+    void NotifyUsers(MessageIdentifier message);
+
+    std::vector<Vector3f> m_Vertices;
+    std::vector<Vector3f> m_Normals;
+    std::vector<Vector4f> m_Tangents;
+    std::vector<Vector2f> m_UV, m_UV1;
+    std::vector<ColorRGBA32> m_Colors;
+    std::vector<BoneInfluence> m_Skin;
+    std::vector<Matrix4x4f> m_BindPose;
+    std::vector<uint16_t> m_Indices;
+    std::vector<SubMesh> m_SubMeshes{1};
+    AABB m_LocalAABB;
+
+    std::vector<uint32_t> m_CollisionTriangles;
+    int m_MeshUsageFlags = 0; // MeshUsageFlags: what is cooked while loading
+    std::array<std::shared_ptr<const CollisionMesh>, 2> m_CollisionMeshes; // triangles, hull
+
+    struct TwoBones {
+        float weight[2];
+        int boneIndex[2];
+    };
+    std::vector<TwoBones> m_TwoBones; // made from m_Skin when asked for
+    std::vector<int> m_OneBone;
+
+    List<Object> m_Users;
+    VBO m_VertexBuffer;
+    uint32_t m_UploadedChannels = 0;
+    bool m_VerticesDirty = true;
+    bool m_IndicesDirty = true;
+};

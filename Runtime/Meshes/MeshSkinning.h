@@ -1,0 +1,24 @@
+// Moves the vertices of a mesh with its bones.
+#pragma once
+
+#include "Runtime/Math/AABB.h"
+#include "Runtime/Math/VertexKernels.h"
+
+#include <span>
+
+/// One mesh to deform. Any thread may do it: it reads only what stands here.
+struct SkinMeshInfo {
+    Matrix4x4f rootMatrix;             ///< applied last, to bring the vertices into the space that they are drawn in
+    std::span<const Matrix4x4f> bones; ///< where each bone is in the world
+    std::span<const Matrix4x4f> bindPoses; ///< and how the mesh stood to it when they were tied, one for each bone
+    int bonesPerVertex = 4;                ///< 1, 2 or 4
+    const void* influences = nullptr;      ///< as Mesh::GetSkinInfluence gives them
+    VertexLayout layout;                   ///< of source and destination
+    const void* source = nullptr;
+    void* destination = nullptr;
+    size_t vertexCount = 0;
+};
+
+void DeformSkinnedMesh(const SkinMeshInfo& info);
+/// The box around vertices of a layout, which must not be none.
+AABB GetVertexBounds(VertexLayout layout, const void* vertices, size_t count);

@@ -1,0 +1,7 @@
+#include "Runtime/Scripting/MonoManager.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+template <class TransferFunction> void MonoManager::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(MonoManager)

@@ -1,0 +1,124 @@
+// The base of all game logic. A script belongs to a component of a game object, gets the messages that it has methods
+// for, and keeps its settings in public fields that it names in Transfer:
+//
+//     /// Opens when somebody comes near.
+//     class Door : public Script {
+//     public:
+//         Ref<Transform> Visitor;
+//         float Distance = 30;
+//         template <class TransferFunction> void Transfer(TransferFunction& transfer);
+//
+//         void Update();
+//     };
+//
+// The constructor and Transfer run on the loading thread and touch only the script's own fields. ScriptMessages.h lists
+// the messages.
+#pragma once
+
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Scripting/CloneObject.h"
+#include "Runtime/Scripting/Coroutine.h"
+#include "Runtime/Scripting/Ref.h"
+#include "Runtime/Scripting/ScriptArray.h"
+#include "Runtime/Scripting/ScriptComponents.h"
+
+class Script {
+public:
+    Script() = default;
+    virtual ~Script() = default;
+    Script(const Script&) = delete;
+    Script& operator=(const Script&) = delete;
+
+    template <class TransferFunction> void Transfer(TransferFunction&) {}
+
+    MonoBehaviour& GetMonoBehaviour() const {
+        if (!m_Component) throw NullReferenceException();
+        return *m_Component;
+    }
+    Nuvak::GameObject& GetGameObject() const { return GetGameObjectOf(m_Component); }
+    Transform& GetTransform() const { return GetTransformOf(m_Component); }
+    std::string_view GetName() const { return GetMonoBehaviour().GetName(); }
+
+    bool GetEnabled() const { return GetMonoBehaviour().GetEnabled(); }
+    void SetEnabled(bool enabled) { GetMonoBehaviour().SetEnabled(enabled); }
+
+    /// Runs a coroutine of this script up to its first wait.
+    void StartCoroutine(Coroutine coroutine) { GetMonoBehaviour().StartCoroutine(std::move(coroutine)); }
+
+    /// The first component of a type beside this one, or null. `T` is an engine class or a script class.
+    template <class T> Ref<T> GetComponent() const { return GetComponent<T>(m_Component); }
+
+    // What scripts do with other objects. Code outside of scripts writes `Script::Destroy(bike)`. A target is an engine
+    // object, a script, or a reference to one; where a game object is needed, a component or script means its own.
+
+    template <class Target> static Nuvak::GameObject& GetGameObject(Target&& target) {
+        return GetGameObjectOf(ToObject(target));
+    }
+    template <class Target> static Transform& GetTransform(Target&& target) { return GetTransformOf(ToObject(target)); }
+
+    template <class T, class Target> static Ref<T> GetComponent(Target&& target) {
+        return ToRef<T>(GetComponentByScriptType(GetGameObject(target), ComponentType::Of<T>()));
+    }
+    template <class T, class Target> static ScriptArray<Ref<T>> GetComponents(Target&& target) {
+        return ToRefs<T>(GetComponentsByScriptType(GetGameObject(target), ComponentType::Of<T>()));
+    }
+    /// Also those of all descendants, fathers before children.
+    template <class T, class Target> static ScriptArray<Ref<T>> GetComponentsInChildren(Target&& target) {
+        return ToRefs<T>(GetComponentsByScriptType(GetGameObject(target), ComponentType::Of<T>(), true));
+    }
+    /// Null, and the reason in the log, when it may not be there. A new script has had "Awake" and "OnEnable".
+    template <class T, class Target> static Ref<T> AddComponent(Target&& target) {
+        return ToRef<T>(AddComponentByScriptType(GetGameObject(target), ComponentType::Of<T>()));
+    }
+
+    /// Calls a method of every script of the game object that lists it as called by name.
+    template <class Target> static void SendMessage(Target&& target, std::string_view method) {
+        SendMessageToGameObject(GetGameObject(target), method);
+    }
+
+    /// Copies an asset, or a game object with its components and descendants. Of a component it answers with the copy
+    /// that belongs to the copied game object.
+    template <class T> static Ref<T> Instantiate(const Ref<T>& source) {
+        return ToRef<T>(Clone(ToObject(source), nullptr));
+    }
+    template <class T>
+    static Ref<T> Instantiate(const Ref<T>& source, const Vector3f& position, const Quaternionf& rotation) {
+        const WorldPose pose = {position, rotation};
+        return ToRef<T>(Clone(ToObject(source), &pose));
+    }
+
+    /// Destroys by the end of the frame, or after some seconds. Nothing happens for null.
+    template <class Target> static void Destroy(Target&& target, float seconds = 0) {
+        if (Object* object = ToObject(target)) ScriptDestroyObject(*object, seconds);
+    }
+
+private:
+    friend MonoBehaviour;
+
+    static Object* ToObject(Object& object) { return &object; }
+    static Object* ToObject(const Script& script) { return script.m_Component; }
+    template <class T> static Object* ToObject(T* target) { return target ? ToObject(*target) : nullptr; }
+    template <class T> static Object* ToObject(const Ref<T>& target) { return ToObject(target.Get()); }
+
+    template <class T> static Ref<T> ToRef(Object* object) { return FromEngineObject<T>(object); }
+    template <class T> static ScriptArray<Ref<T>> ToRefs(const std::vector<Nuvak::Component*>& components) {
+        ScriptArray<Ref<T>> references;
+        for (Nuvak::Component* component : components) references.Push(ToRef<T>(component));
+        return references;
+    }
+
+    // These throw when there is none.
+    static Nuvak::GameObject& GetGameObjectOf(Object* object);
+    static Transform& GetTransformOf(Object* object);
+    static Object* Clone(Object* source, const WorldPose* pose);
+
+    MonoBehaviour* m_Component = nullptr;
+    bool m_OwesStart = true;
+};
+
+inline bool MonoBehaviour::PayStartBeforeUpdate(Script& script) {
+    if (!script.m_OwesStart) [[likely]]
+        return true;
+    script.m_Component->PayStart();
+    return script.m_Component->IsRegistered();
+}

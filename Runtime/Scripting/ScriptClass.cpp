@@ -1,0 +1,41 @@
+#include "Runtime/Scripting/ScriptClass.h"
+
+#include <algorithm>
+
+static std::vector<const ScriptClass*> scriptClasses;
+
+bool ScriptArgument::Fits(const ScriptParameter& parameter) const {
+    switch (parameter.kind) {
+    case ScriptArgumentKind::None: return true;
+    case ScriptArgumentKind::Enum:
+        return m_Parameter.kind == parameter.kind || m_Parameter.kind == ScriptArgumentKind::Int;
+    case ScriptArgumentKind::Object: {
+        if (m_Parameter.kind != parameter.kind) return false;
+        const Object* object = Get<Object*>();
+        return !object || IsDerivedFromClassID(object->GetClassID(), parameter.classID);
+    }
+    default: return m_Parameter.kind == parameter.kind && *m_Parameter.type == *parameter.type;
+    }
+}
+
+const NamedScriptMethod* ScriptClass::LookUpMethodByName(std::string_view methodName) const {
+    const auto method = std::ranges::find(namedMethods, methodName, &NamedScriptMethod::name);
+    return method == namedMethods.end() ? nullptr : &*method;
+}
+
+std::string RegisterScriptClasses(std::span<const ScriptClass& (*const)()> classes) {
+    for (const auto& getClass : classes) {
+        const ScriptClass& scriptClass = getClass();
+        if (FindScriptClassByName(scriptClass.name))
+            return "The script class " + std::string(scriptClass.name) + " is listed twice.";
+        scriptClasses.push_back(&scriptClass);
+    }
+    return "";
+}
+
+std::span<const ScriptClass* const> GetScriptClasses() { return scriptClasses; }
+
+const ScriptClass* FindScriptClassByName(std::string_view name) {
+    const auto found = std::ranges::find(scriptClasses, name, &ScriptClass::name);
+    return found == scriptClasses.end() ? nullptr : *found;
+}

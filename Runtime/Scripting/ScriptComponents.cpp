@@ -1,0 +1,97 @@
+#include "Runtime/Scripting/ScriptComponents.h"
+
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <algorithm>
+
+using Nuvak::Component;
+using Nuvak::GameObject;
+
+ComponentType FindComponentType(std::string_view name) {
+    constexpr std::string_view prefix = "NuvakEngine.";
+    if (name.starts_with(prefix)) name.remove_prefix(prefix.size());
+    if (const int classID = ClassNameToID(name); classID != -1) return {classID};
+    const ScriptClass* scriptClass = FindScriptClassByName(name);
+    return {scriptClass ? MonoBehaviour::kClassID : -1, scriptClass};
+}
+
+bool IsComponentOfType(const Component& component, const ComponentType& type) {
+    if (!type.scriptClass) return type.classID >= 0 && IsDerivedFromClassID(component.GetClassID(), type.classID);
+    if (component.GetClassID() != MonoBehaviour::kClassID) return false;
+    const auto& behaviour = static_cast<const MonoBehaviour&>(component);
+    return behaviour.GetScript() &&
+           (&behaviour.GetScriptClass() == type.scriptClass || type.scriptClass->isInstance(*behaviour.GetScript()));
+}
+
+Component* GetComponentByScriptType(const GameObject& gameObject, const ComponentType& type) {
+    if (!type.scriptClass) return type.classID >= 0 ? gameObject.FindComponentOfClass(type.classID) : nullptr;
+    for (int i = 0; i < gameObject.GetComponentCount(); ++i)
+        if (gameObject.GetComponentClassIDAtIndex(i) == MonoBehaviour::kClassID &&
+            IsComponentOfType(*gameObject.GetComponentAtIndex(i), type))
+            return gameObject.GetComponentAtIndex(i);
+    return nullptr;
+}
+
+static void AppendComponents(const GameObject& gameObject, const ComponentType& type, bool withDescendants,
+                             std::vector<Component*>& components) {
+    for (int i = 0; i < gameObject.GetComponentCount(); ++i)
+        if (IsComponentOfType(*gameObject.GetComponentAtIndex(i), type))
+            components.push_back(gameObject.GetComponentAtIndex(i));
+    const auto* transform = withDescendants ? gameObject.GetComponent<Transform>() : nullptr;
+    for (int i = 0; transform && i < transform->GetChildCount(); ++i)
+        if (const GameObject* child = transform->GetChild(i)->GetGameObject())
+            AppendComponents(*child, type, withDescendants, components);
+}
+
+std::vector<Component*> GetComponentsByScriptType(const GameObject& gameObject, const ComponentType& type,
+                                                  bool withDescendants) {
+    std::vector<Component*> components;
+    AppendComponents(gameObject, type, withDescendants, components);
+    return components;
+}
+
+static Component* AddScriptComponent(GameObject& gameObject, const ScriptClass& scriptClass, std::string& error) {
+    if (!scriptClass.create) {
+        error = "Can't add script behaviour " + std::string(scriptClass.name) + ". The script class can't be abstract!";
+        return nullptr;
+    }
+
+    static std::vector<const ScriptClass*> classesBeingAdded; // classes may require each other
+    classesBeingAdded.push_back(&scriptClass);
+    for (const auto& getType : scriptClass.requiredComponents) {
+        const ComponentType required = getType();
+        if (!required.scriptClass)
+            AddRequiredComponent(gameObject, required.classID);
+        else if (std::ranges::find(classesBeingAdded, required.scriptClass) == classesBeingAdded.end() &&
+                 !GetComponentByScriptType(gameObject, required))
+            AddComponentByScriptType(gameObject, required);
+    }
+    classesBeingAdded.pop_back();
+
+    return ProduceAndAttachComponent(gameObject, MonoBehaviour::kClassID, &error, [&](Component& component) {
+        static_cast<MonoBehaviour&>(component).AssignScript(scriptClass);
+        gameObject.UpdateSupportedMessages(); // the script may want messages that nobody did so far
+    });
+}
+
+Component* AddComponentByScriptType(GameObject& gameObject, const ComponentType& type) {
+    const KeepDeletedObjects keep;
+    std::string error;
+    Component* component = type.scriptClass ? AddScriptComponent(gameObject, *type.scriptClass, error)
+                                            : CheckComponentAddition(gameObject, type.classID, &error);
+    if (!error.empty()) ReportMessage(error, kLogError, gameObject.GetInstanceID());
+    // The script's first messages may have destroyed it.
+    return component && Object::LookUpInstanceID(component->GetInstanceID()) == component ? component : nullptr;
+}
+
+bool SendMessageToGameObject(GameObject& gameObject, std::string_view method, const ScriptArgument& argument) {
+    const KeepDeletedObjects keep;
+    bool isReceived = false;
+    for (int i = 0; i < gameObject.GetComponentCount(); ++i)
+        if (auto* script = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i)))
+            isReceived |= script->CallMethodByName(method, argument);
+    return isReceived;
+}

@@ -1,0 +1,46 @@
+// What the game knows of its screen.
+#pragma once
+
+/// How the picture stands on the device, as scripts see it.
+enum ScreenOrientation {
+    kScreenOrientationUnknown,
+    kScreenPortrait,
+    kScreenPortraitUpsideDown,
+    kScreenLandscapeLeft,
+    kScreenLandscapeRight,
+    kScreenAutomatic, ///< can only be asked for: the picture follows the device
+};
+
+constexpr bool IsLandscape(ScreenOrientation orientation) {
+    return orientation == kScreenLandscapeLeft || orientation == kScreenLandscapeRight;
+}
+
+class ScreenManager {
+public:
+    /// The size of the window in pixels.
+    int GetWidth() const { return m_Width; }
+    int GetHeight() const { return m_Height; }
+    /// For whoever owns the window. The size is remembered for the next start.
+    void SetSize(int width, int height);
+    /// Takes the remembered size, or this one when there is none.
+    void RestoreSize(int width, int height);
+
+    ScreenOrientation GetOrientation() const { return m_Orientation; }
+    void SetOrientation(ScreenOrientation orientation) { m_Orientation = orientation; }
+    /// The player turns the picture after the frame.
+    void RequestOrientation(ScreenOrientation orientation) { m_RequestedOrientation = orientation; }
+    ScreenOrientation GetRequestedOrientation() const { return m_RequestedOrientation; }
+
+    /// How the device is held: a wide window with its top to the left, a high one upright.
+    ScreenOrientation GetDeviceOrientation() const {
+        return m_Width >= m_Height ? kScreenLandscapeLeft : kScreenPortrait;
+    }
+
+private:
+    int m_Width = 0;
+    int m_Height = 0;
+    ScreenOrientation m_Orientation = kScreenPortrait;
+    ScreenOrientation m_RequestedOrientation = kScreenOrientationUnknown;
+};
+
+ScreenManager& GetScreenManager();

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Runtime/BaseClasses/NamedObject.h"
+
+/// An asset that is a text, or any other bytes.
+class TextAsset : public NamedObject {
+    DECLARE_CLASS(TextAsset, NamedObject)
+public:
+    const std::string& GetScript() const { return m_Script; }
+    /// Takes the text as it is when it's well-formed UTF-8, else without its bytes above 126. False when the text is of
+    /// no use to the class.
+    virtual bool SetScript(std::string_view text);
+
+protected:
+    std::string m_Script;
+
+private:
+    std::string m_PathName; // where the asset came from; not used at run time
+};

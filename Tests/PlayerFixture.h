@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/Clock.h"
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Engine/Player.h"
+#include "Tests/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+/// Runs the real player without a display, on a clock that the test drives and on content that it makes:
+///
+///     StartPlayer(R"(
+///     BuildSettings: {levels: [Levels/First]}
+///     --- # Levels/First
+///     objects: [Bike]
+///     )");
+///     RunFrames(3);
+class PlayerFixture : public testing::Test {
+protected:
+    PlayerFixture();
+
+    /// `content` is one text with everything that the folder Content holds otherwise.
+    void StartPlayer(std::string_view content);
+    void StopPlayer() { m_Player.reset(); }
+    /// Runs frames of a thirtieth of a second. False once the game is over.
+    bool RunFrames(int count = 1);
+
+    /// A finger on a pixel, counted from the top left.
+    void Touch(TouchPhase phase, float x, float y, int finger = 0);
+    void Send(PlatformEvent event) { m_Player->GetEvents().Push(std::move(event)); }
+
+    /// What the last frame shows, as 0xRRGGBBAA, counted from the top left.
+    uint32_t GetPixel(int x, int y) const;
+
+    /// The active game object of the name; null without one.
+    static Nuvak::GameObject* FindGameObject(std::string_view name);
+
+    const std::string& GetDataFolder() const { return m_DataFolder.GetPath(); }
+
+private:
+    TemporaryFolder m_DataFolder;
+    DrivenClock m_Clock;
+    std::unique_ptr<Player> m_Player;
+};

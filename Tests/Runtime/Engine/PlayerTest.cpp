@@ -1,0 +1,104 @@
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Settings/TimeManager.h"
+#include "Tests/PlayerFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <stdexcept>
+
+namespace {
+
+constexpr std::string_view kOneLevel = R"(
+BuildSettings: {levels: [Levels/First]}
+PlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, defaultScreenOrientation: 3}
+TimeManager: {m_TimeScale: 6}
+--- # Levels/First
+objects:
+  - Bike:
+      children: [Wheel]
+)";
+
+using PlayerTest = PlayerFixture;
+
+} // namespace
+
+TEST_F(PlayerTest, StartsWithTheProjectsSettingsAndItsFirstLevel) {
+    StartPlayer(kOneLevel);
+    EXPECT_EQ(GetScreenManager().GetWidth(), 320);
+    ASSERT_TRUE(FindGameObject("Bike/Wheel"));
+    EXPECT_EQ(GetTimeManager().GetTime(), 0);
+    RunFrames(3);
+    EXPECT_NEAR(GetTimeManager().GetTime(), 6 * (0.02 + 1.0 / 30), 1e-6);
+    EXPECT_EQ(GetScreenManager().GetOrientation(), kScreenLandscapeLeft);
+
+    StopPlayer();
+    EXPECT_TRUE(Object::FindAllDerivedObjects(Object::kClassID).empty());
+    StartPlayer(kOneLevel);
+    EXPECT_TRUE(FindGameObject("Bike"));
+}
+
+TEST_F(PlayerTest, SaysWhyItCannotStart) {
+    EXPECT_THROW(
+        {
+            try {
+                Player::Start(GetDataFolder());
+            } catch (const std::runtime_error& error) {
+                EXPECT_THAT(error.what(), testing::HasSubstr("No mainData file was found, quitting player!"));
+                throw;
+            }
+        },
+        std::runtime_error);
+}
+
+TEST_F(PlayerTest, ScriptsFindTheInputOfTheirFrame) {
+    StartPlayer(kOneLevel);
+    RunFrames(2);
+    Touch(kTouchBegan, 100, 200);
+    Send(KeyEvent{'a', true});
+    RunFrames(1);
+    InputManager& input = GetInputManager();
+    EXPECT_TRUE(input.IsKeyHeld(kMouseButton0));
+    EXPECT_EQ(input.GetMousePosition(), (Vector2f{100, 40}));
+    EXPECT_LT(input.GetAxis("Horizontal"), 0);
+    EXPECT_FALSE(input.AnyKeyDown()) << "Only true within the frame";
+}
+
+TEST_F(PlayerTest, TimeStandsStillWhileTheGameIsPaused) {
+    StartPlayer(kOneLevel);
+    RunFrames(5);
+    const double time = GetTimeManager().GetTime();
+    Send(PauseEvent());
+    RunFrames(30);
+    EXPECT_EQ(GetTimeManager().GetTime(), time);
+    Send(ResumeEvent());
+    RunFrames(1);
+    EXPECT_NEAR(GetTimeManager().GetTime(), time + 6 * 0.02, 1e-6);
+
+    GetManager<PlayerSettings>()->SetRunInBackground(true);
+    Send(PauseEvent());
+    RunFrames(1);
+    EXPECT_GT(GetTimeManager().GetTime(), time + 6 * 0.02);
+}
+
+TEST_F(PlayerTest, EndsAfterTheFrameThatAsksForIt) {
+    StartPlayer(kOneLevel);
+    EXPECT_TRUE(RunFrames(2));
+    GetInputManager().SetQuitRequested(true);
+    EXPECT_FALSE(RunFrames(1));
+    StopPlayer();
+    StartPlayer(kOneLevel);
+    Send(PauseEvent());
+    Send(QuitEvent());
+    EXPECT_FALSE(RunFrames(1)) << "A paused game can be closed";
+}
+
+TEST_F(PlayerTest, TurnsThePictureWhenTheGameAsks) {
+    StartPlayer(kOneLevel);
+    RunFrames(1);
+    GetScreenManager().RequestOrientation(kScreenPortrait);
+    RunFrames(2);
+    EXPECT_EQ(GetScreenManager().GetWidth(), 240);
+    EXPECT_EQ(GetScreenManager().GetHeight(), 320);
+    EXPECT_EQ(GetScreenManager().GetOrientation(), kScreenPortrait);
+}

@@ -1,0 +1,44 @@
+#include "Runtime/Graphics/QualitySettings.h"
+
+#include "Platform/PlayerPrefs.h"
+
+#include <gtest/gtest.h>
+
+TEST(QualitySettings, RemembersTheChosenLevel) {
+    const auto chosenLevel = [] {
+        QualitySettings settings;
+        settings.Awake(kAwakeLoaded);
+        return settings.GetCurrentLevel();
+    };
+    EXPECT_EQ(chosenLevel(), 2);
+    QualitySettings settings;
+    settings.SetCurrentLevel(settings.GetCurrentLevel() + 1);
+    EXPECT_EQ(settings.GetCurrent().antiAliasing, 0);
+    EXPECT_EQ(chosenLevel(), 3);
+    settings.SetCurrentLevel(99);
+    EXPECT_EQ(chosenLevel(), 5);
+    PlayerPrefs::SetInt("NuvakGraphicsQuality", -7);
+    EXPECT_EQ(chosenLevel(), 0);
+    PlayerPrefs::SetInt("NuvakGraphicsQuality", 2);
+}
+
+TEST(QualitySettings, RepairsWhatAFileHasWrong) {
+    struct Case {
+        int QualitySetting::*field;
+        int stored, expected;
+    };
+    for (const auto& [field, stored, expected] : {
+             Case{&QualitySetting::antiAliasing, 3, 2},
+             Case{&QualitySetting::antiAliasing, 5, 4},
+             Case{&QualitySetting::antiAliasing, 9, 8},
+             Case{&QualitySetting::antiAliasing, 1, 0},
+             Case{&QualitySetting::shadowCascades, 3, 2},
+             Case{&QualitySetting::blendWeights, 0, 1},
+             Case{&QualitySetting::textureQuality, 4, 3},
+         }) {
+        QualitySetting setting = {};
+        setting.*field = stored;
+        setting.CheckConsistency();
+        EXPECT_EQ(setting.*field, expected) << "from " << stored;
+    }
+}

@@ -1,0 +1,467 @@
+// The data tool from end to end: texts of content to files of the Data folder, to objects in memory, and back to text.
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
+#include "Tests/ReportedMessages.h"
+#include "Tests/TemporaryFolder.h"
+#include "Tools/ContentBuilder.h"
+#include "Tools/ContentPrinter.h"
+#include "Tools/Import/Importers.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <map>
+#include <random>
+
+using Nuvak::GameObject;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+// Two classes of the table that no player has stand in for those that come, with a field of every kind.
+
+/// An asset.
+class SubstanceArchive : public NamedObject {
+    DECLARE_CLASS(SubstanceArchive, NamedObject)
+public:
+    std::vector<uint8_t> m_Bytes;
+    PPtr<NamedObject> m_Next;
+};
+
+struct PipelinePart {
+    std::string name = "Tube";
+    Vector3f position;
+    ColorRGBAf color{1, 1, 1, 1};
+    uint8_t count = 1;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(name, "name");
+        transfer.Transfer(position, "position");
+        transfer.Transfer(color, "color");
+        transfer.Transfer(count, "count");
+        transfer.Align();
+    }
+};
+
+/// A component.
+class Pipeline : public Nuvak::Component {
+    DECLARE_CLASS(Pipeline, Nuvak::Component)
+public:
+    bool m_IsOpen = true;
+    int16_t m_Depth = -3;
+    std::vector<PipelinePart> m_Parts = {PipelinePart()};
+    std::map<std::string, int> m_Valves;
+    std::multimap<int, std::string> m_Labels;
+    ColorRGBA32 m_Tint{255, 0, 0, 255};
+    PPtr<Transform> m_End;
+    std::vector<PPtr<Nuvak::Component>> m_Neighbours;
+    PPtr<SubstanceArchive> m_Archive;
+    PPtr<GameObject> m_Model;
+};
+
+template <class TransferFunction> void SubstanceArchive::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Bytes, "m_Bytes");
+    transfer.Transfer(m_Next, "m_Next");
+}
+
+template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_IsOpen, "m_IsOpen");
+    transfer.Transfer(m_Depth, "m_Depth");
+    transfer.Align();
+    transfer.Transfer(m_Parts, "m_Parts");
+    transfer.Transfer(m_Valves, "m_Valves");
+    transfer.Transfer(m_Labels, "m_Labels");
+    transfer.Transfer(m_Tint, "m_Tint");
+    transfer.Transfer(m_End, "m_End");
+    transfer.Transfer(m_Neighbours, "m_Neighbours");
+    transfer.Transfer(m_Archive, "m_Archive");
+    transfer.Transfer(m_Model, "m_Model");
+}
+
+IMPLEMENT_CLASS(SubstanceArchive)
+IMPLEMENT_CLASS(Pipeline)
+
+/// A Content folder and the Data folder that it becomes.
+class Content : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        RegisterClass<SubstanceArchive>();
+        RegisterClass<Pipeline>();
+    }
+
+    Content() { WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}"); }
+    ~Content() override {
+        for (Object* object : Object::FindAllDerivedObjects(Object::kClassID)) Object::DeleteObject(object);
+    }
+
+    void WriteText(const std::string& path, const std::string& text) {
+        MakeDirectoryTree(GetParentPath(m_Folder / ("Content/" + path)));
+        std::ofstream(m_Folder / ("Content/" + path)) << text;
+    }
+
+    /// Builds the texts, and gives the mistakes without the folder's path.
+    std::vector<std::string> Build(const std::string& contentFolder = "Content",
+                                   const std::string& dataFolder = "Data") {
+        ContentErrors errors;
+        const std::vector<DataFile> files = BuildContent(ReadContentFiles(m_Folder / contentFolder, errors), errors);
+        MakeDirectoryTree(m_Folder / dataFolder);
+        for (const DataFile& file : files)
+            WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / (dataFolder + "/" + file.name));
+        std::vector<std::string> messages = errors.GetMessages();
+        for (std::string& message : messages)
+            if (message.starts_with(m_Folder / "Content/")) message.erase(0, (m_Folder / "Content/").size());
+        return messages;
+    }
+
+    std::string Print(const std::string& file) { return PrintDataFile(m_Folder / ("Data/" + file)); }
+
+    std::string ReadData(const std::string& file, const std::string& dataFolder = "Data") {
+        std::string bytes;
+        ReadWholeFileToString(bytes, m_Folder / (dataFolder + "/" + file));
+        return bytes;
+    }
+
+    /// Loads a level's objects, and gives its roots in their order.
+    std::vector<Transform*> LoadLevel(const std::string& file) {
+        SetCurrentDirectory(m_Folder / "Data");
+        std::vector<int> instanceIDs;
+        m_Files.ReadFileAsNewObjects(
+            file, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); }, instanceIDs);
+        m_Files.IntegrateAllPendingObjects();
+        SetCurrentDirectory("");
+        std::vector<Transform*> roots;
+        for (const int id : instanceIDs)
+            if (auto* transform = DynamicCast<Transform>(Object::LookUpInstanceID(id));
+                transform && !transform->GetFather())
+                roots.push_back(transform);
+        return roots;
+    }
+
+    TemporaryFolder m_Folder;
+    PersistentManager m_Files;
+};
+
+Vector3f ReadVector(const TextNode* text, Vector3f value) {
+    if (!text) return value;
+    for (int axis = 0; axis < 3; ++axis) {
+        const std::string names[] = {"x", "y", "z"};
+        const TextNode* number = text->kind == TextNode::Kind::List ? &text->children[axis] : text->Find(names[axis]);
+        value[axis] = std::stof(number->scalar);
+    }
+    return value;
+}
+
+/// Holds live objects against their text. Their world matrices are worked out from the text alone.
+void ExpectObjectsAsInText(const TextNode& list, const std::vector<Transform*>& transforms,
+                           const Matrix4x4f& fatherMatrix, int& count) {
+    ASSERT_EQ(list.children.size(), transforms.size());
+    for (size_t i = 0; i < transforms.size(); ++i) {
+        const TextNode& item = list.children[i];
+        const bool hasBody = item.kind == TextNode::Kind::Map;
+        const TextNode& body = hasBody ? item.children[0] : item;
+        const TextNode* components = body.Find("components");
+        const TextNode noFields, &fields = components ? components->children[0].children[0] : noFields;
+        const TextNode *layer = body.Find("layer"), *tag = body.Find("tag");
+
+        const Transform& transform = *transforms[i];
+        const GameObject& gameObject = *transform.GetGameObject();
+        EXPECT_EQ(gameObject.GetName(), hasBody ? body.key : item.scalar);
+        EXPECT_EQ(TagManager::GetLayerName(gameObject.GetLayer()), layer ? layer->scalar : "Default");
+        EXPECT_EQ(TagManager::GetTagName(gameObject.GetTag()), tag ? tag->scalar : "Untagged");
+        EXPECT_EQ(gameObject.IsActive(), !body.Find("active"));
+
+        const Vector3f degrees = ReadVector(fields.Find("m_LocalRotation"), Vector3f::kZero);
+        const Quaternionf rotation =
+            EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)});
+        const Matrix4x4f matrix =
+            fatherMatrix * Matrix4x4f().SetTRS(ReadVector(fields.Find("m_LocalPosition"), Vector3f::kZero), rotation,
+                                               ReadVector(fields.Find("m_LocalScale"), Vector3f::kOne));
+        for (int entry = 0; entry < 16; ++entry)
+            EXPECT_NEAR(transform.GetLocalToWorldMatrix().m[entry], matrix.m[entry], 1e-3) << gameObject.GetName();
+        EXPECT_NEAR((transform.GetPosition() - matrix.GetTranslation()).Length(), 0, 1e-3) << gameObject.GetName();
+
+        ++count;
+        std::vector<Transform*> children;
+        for (int child = 0; child < transform.GetChildCount(); ++child) children.push_back(transform.GetChild(child));
+        const TextNode* childList = body.Find("children");
+        ExpectObjectsAsInText(childList ? *childList : TextNode(), children, matrix, count);
+    }
+}
+
+} // namespace
+
+TEST_F(Content, SampleLevelGoesToObjectsAndBackToTextUnchanged) {
+    ContentErrors errors;
+    const std::string source = SOURCE_FOLDER "/Content";
+    for (const DataFile& file : BuildContent(ReadContentFiles(source, errors), errors)) {
+        MakeDirectoryTree(m_Folder / "Data");
+        WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / ("Data/" + file.name));
+    }
+    ASSERT_THAT(errors.GetMessages(), IsEmpty());
+
+    std::string text;
+    ASSERT_TRUE(ReadWholeFileToString(text, source + "/Levels/Hills.yaml"));
+    text.erase(0, text.find("objects:")); // the remark in front
+    EXPECT_THAT(Print("mainData"), HasSubstr("--- # Levels/Hills\n" + text));
+
+    int count = 0;
+    const TextNode level = ParseText(text, "", errors);
+    ExpectObjectsAsInText(*level.Find("objects"), LoadLevel("mainData"), Matrix4x4f(), count);
+    EXPECT_GT(count, 300);
+}
+
+TEST_F(Content, EveryKindOfFieldIsReadAndPrinted) {
+    const std::string level = R"(objects:
+  - Well:
+      children:
+        - Pump:
+            components:
+              - Transform: {m_LocalPosition: {x: 0, y: -0.5, z: 1e+20}}
+              - Pipeline:
+                  m_IsOpen: false
+                  m_Depth: 12
+                  m_Parts: [{}, {name: "Bend: left", position: {x: 1, y: 2, z: 3}, color: [1, 0.5, 0, 1], count: 7}]
+                  m_Valves: {main: 1, "null": -2}
+                  m_Labels: [[4, four], [4, vier]]
+                  m_Tint: [0, 128, 255, 255]
+                  m_End: ../Pump#2
+                  m_Neighbours: [.:Pipeline, ~, /Tank:Pipeline, ..]
+        - Pump
+  - Tank:
+      layer: Water
+      tag: Finish
+      active: false
+      components:
+        - Pipeline
+)";
+    WriteText("Levels/A.yaml", level);
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_EQ(Print("mainData"), "BuildSettings: {levels: [Levels/A]}\n--- # Levels/A\n" + level);
+}
+
+TEST_F(Content, SetPrefabsKeepTheirTextButForWhatIsSet) {
+    WriteText("Prefabs/Tower.yaml", R"(
+Tower:
+  tag: Finish
+  components: [Transform: {m_LocalPosition: {x: 1, y: 2, z: 3}}]
+  children:
+    - Bell:
+        components: [Pipeline: {m_End: .., m_Depth: 4}]
+    - Bell: {prefab: Prefabs/Bell, set: {Pipeline.m_Depth: 6}}
+)");
+    WriteText("Prefabs/Bell.yaml", "Bell: {components: [Pipeline: {m_Depth: 5, m_IsOpen: false}]}");
+    WriteText("Levels/A.yaml", R"(
+objects:
+  - Old tower:
+      prefab: Prefabs/Tower
+      children: [Door]
+      set:
+        GameObject.layer: Water
+        Transform.m_LocalPosition.y: 20
+        Bell#2:Pipeline.m_IsOpen: true
+        Bell:Pipeline.m_End: /Old tower/Door
+)");
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_THAT(Print("mainData"), HasSubstr(R"(objects:
+  - Old tower:
+      layer: Water
+      tag: Finish
+      components:
+        - Transform: {m_LocalPosition: {x: 1, y: 20, z: 3}}
+      children:
+        - Bell:
+            components:
+              - Pipeline: {m_Depth: 4, m_End: ../Door}
+        - Bell:
+            components:
+              - Pipeline: {m_Depth: 6}
+        - Door
+)"));
+}
+
+/// Two levels and what they share: A uses Mud and a tower, B uses Mud, too, and Ice; Snow goes only by name.
+class SharedContent : public Content {
+protected:
+    SharedContent() {
+        WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A, Levels/B]}");
+        WriteText("Levels/A.yaml",
+                  "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud, m_Model: Prefabs/Tower}]}]");
+        WriteText("Levels/B.yaml", R"(objects:
+  - Well:
+      components:
+        - Pipeline: {m_End: Prefabs/Tower/Bell, m_Archive: Textures/Ice}
+)");
+        WriteText("Prefabs/Tower.yaml",
+                  "Tower: {children: [Bell: {components: [Pipeline: {m_Archive: Textures/Mud}]}]}");
+        WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAEC}");
+        WriteText("Textures/Ice.yaml", "SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}");
+        WriteText("Textures/Unused.yaml", "SubstanceArchive: {}");
+    }
+};
+
+TEST_F(SharedContent, AssetsLieInTheFileOfTheLowestLevelThatUsesThem) {
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_EQ(Print("sharedassets0.assets"), R"(--- # Textures/Mud
+SubstanceArchive: {m_Bytes: AAEC}
+--- # Prefabs/Tower
+Tower:
+  children:
+    - Bell:
+        components:
+          - Pipeline: {m_Archive: Textures/Mud}
+)");
+    EXPECT_EQ(Print("sharedassets1.assets"), R"(--- # Textures/Ice
+SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
+)");
+    EXPECT_EQ(Print("level0"), "--- # Levels/B\n" + ReadData("../Content/Levels/B.yaml"));
+
+    SetCurrentDirectory(m_Folder / "Data");
+    const std::vector<Transform*> roots = LoadLevel("level0");
+    ASSERT_EQ(roots.size(), 1u);
+    SetCurrentDirectory(m_Folder / "Data");
+    const auto* well = roots[0]->GetComponent<Pipeline>();
+    EXPECT_EQ(well->m_End->GetName(), "Bell");
+    EXPECT_EQ(well->m_Archive->GetName(), "Thin ice");
+    EXPECT_EQ(well->m_Archive->m_Next->GetName(), "Mud");
+    EXPECT_EQ(DynamicCast<SubstanceArchive>(well->m_Archive->m_Next.Get())->m_Bytes, std::vector<uint8_t>({0, 1, 2}));
+    SetCurrentDirectory("");
+}
+
+TEST_F(SharedContent, PrintedFilesBuildTheSameFilesAgain) {
+    EXPECT_THAT(Build(), IsEmpty());
+    const char* const names[] = {"mainData", "level0", "sharedassets0.assets", "sharedassets1.assets",
+                                 "resources.assets"};
+    MakeDirectoryTree(m_Folder / "Printed");
+    for (const std::string name : names) std::ofstream(m_Folder / ("Printed/" + name + ".yaml")) << Print(name);
+    EXPECT_THAT(Build("Printed", "Again"), IsEmpty());
+    for (const std::string name : names) EXPECT_EQ(ReadData(name), ReadData(name, "Again")) << name;
+}
+
+/// What a test importer makes of a file: an archive of its bytes that leads to a second one.
+static std::vector<Object*> ImportArchives(const std::string& path) {
+    auto* archive = CreateObject<SubstanceArchive>();
+    auto* next = CreateObject<SubstanceArchive>();
+    std::string content;
+    ReadWholeFileToString(content, path);
+    if (content.empty()) throw std::runtime_error("This archive is empty.");
+    archive->m_Bytes.assign(content.begin(), content.end());
+    archive->m_Next = next;
+    return {archive, next};
+}
+
+TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
+    GetImporters().push_back({"arc", &ImportArchives});
+    WriteText("Levels/A.yaml", "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud}]}]");
+    WriteText("Textures/Mud.arc", "abc");
+    WriteText("Textures/Mud.yaml", "[SubstanceArchive, SubstanceArchive: {m_Name: Second, m_Bytes: AA==}]");
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_EQ(Print("sharedassets0.assets"), R"(--- # Textures/Mud
+- SubstanceArchive: {m_Bytes: YWJj, m_Next: .:SubstanceArchive#2}
+- SubstanceArchive: {m_Name: Second, m_Bytes: AA==}
+)");
+
+    WriteText("Textures/Mud.arc", "");
+    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.arc: This archive is empty."));
+    GetImporters().pop_back();
+    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.arc: Nothing reads files of this kind."));
+}
+
+TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
+    WriteText("Prefabs/Loop.yaml", "Loop: {children: [Inner: {prefab: Prefabs/Loop}]}");
+    WriteText("Prefabs/Tower.yaml", "Tower: {children: [Bell]}");
+    WriteText("Textures/Mud.yaml", "SubstanceArchive: {}");
+    WriteText("Textures/Ice.yaml", "SubstanceArchiv: {}");
+    struct {
+        std::string well, message;
+    } const cases[] = {
+        // Fields and values
+        {"components: [Pipeline: {m_Dept: 3}]", "Pipeline has no field 'm_Dept'. Did you mean 'm_Depth'?"},
+        {"components: [Pipeline: {m_Depth: deep}]", "Expected a whole number from -32768 to 32767, found 'deep'."},
+        {"components: [Pipeline: {m_Depth: 40000}]", "Expected a whole number from -32768 to 32767, found '40000'."},
+        {"components: [Pipeline: {m_IsOpen: yes}]", "Expected true or false, found 'yes'."},
+        {"components: [Pipeline: {m_Parts: {}}]", "Expected a list, found a mapping."},
+        {"components: [Pipeline: {m_Parts: [{color: [1, 2]}]}]",
+         "Expected the four numbers of a colour, found a list."},
+        {"components: [Transform: {m_LocalPosition: [1, 2, 3]}]", "Expected {x: ...}, found a list."},
+        {"components: [Transform: {m_LocalPosition: {x: 1, w: 3}}]", "Vector3f has no field 'w'. Did you mean 'x'?"},
+        {"components: [Transform: {m_Father: /Well}]", "'m_Father' follows from where the object stands."},
+        // Classes
+        {"components: [Pipelin]", "There is no class of components 'Pipelin'. Did you mean 'Pipeline'?"},
+        {"components: [SubstanceArchive]", "There is no class of components 'SubstanceArchive'. Possible here: "},
+        {"components: [Transform, Transform]", "'Well' has more than one Transform."},
+        {"components: Pipeline", "Expected a list: lines that begin with '- '."},
+        // References
+        {"components: [Pipeline: {m_End: Pmp}]", "'Well' has no object 'Pmp'. Did you mean 'Pump'?"},
+        {"components: [Pipeline: {m_End: Pump#3}]", "'Well' has only 1 of the name 'Pump'."},
+        {"components: [Pipeline: {m_End: Pump#x}]", "Expected a number from 1 up behind the '#'."},
+        {"components: [Pipeline: {m_End: ../..}]", "'..' leads out of the hierarchy."},
+        {"components: [Pipeline: {m_End: .:Pipeline}]", "Expected the path of a Transform, found that of a Pipeline."},
+        {"components: [Pipeline: {m_End: .:Rigidbody}]",
+         "'Well' has no Rigidbody. Possible here: GameObject, Transform, Pipeline"},
+        {"components: [Pipeline: {m_End: ''}]", "Expected a path, or '~' for none."},
+        {"components: [Pipeline: {m_Archive: Textures/Mut}]",
+         "There is no asset 'Textures/Mut'. Did you mean 'Textures/Mud'?"},
+        {"components: [Pipeline: {m_Archive: Prefabs/Tower}]",
+         "'Tower' has no SubstanceArchive. Possible here: GameObject, Transform"},
+        {"components: [Pipeline: {m_End: Levels/A/Well}]", "Only a level's own objects can point into it."},
+        // Game objects
+        {"layers: Water", "A game object has no 'layers'. Did you mean 'layer'?"},
+        {"layer: Watr", "There is no layer 'Watr'. Did you mean 'Water'?"},
+        {"tag: Finis", "There is no tag 'Finis'. Did you mean 'Finish'?"},
+        {"active: 1", "Expected true or false, found '1'."},
+        // Prefabs
+        {"prefab: Prefabs/Towr", "There is no prefab 'Prefabs/Towr'. Did you mean 'Prefabs/Tower'?"},
+        {"{prefab: Prefabs/Tower, set: {m_LocalPosition: 3}}",
+         "Expected a component and its field, like 'Wheel:Transform.m_LocalPosition'."},
+        {"{prefab: Prefabs/Tower, set: {Bel:Transform.m_LocalPosition: 3}}",
+         "'Well' has no object 'Bel'. Did you mean 'Bell'?"},
+    };
+    for (const auto& [well, message] : cases) {
+        WriteText("Levels/A.yaml",
+                  "objects:\n  - Well:\n      " + well + "\n" + (well[0] == '{' ? "" : "      children: [Pump]"));
+        const std::vector<std::string> messages = Build();
+        ASSERT_EQ(messages.size(), 1u) << well << testing::PrintToString(messages);
+        EXPECT_THAT(messages[0], testing::StartsWith("Levels/A.yaml:3: " + message));
+        EXPECT_EQ(ReadData("mainData"), "") << "Nothing is written";
+    }
+}
+
+TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/B]}\nTagManger: {}\n");
+    WriteText("Levels/A.yaml", "objects: []\n");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:1: There is no level 'Levels/B'. Did you mean 'Levels/A'?"));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nTagManger: {}\n");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: There is no manager 'TagManger'. Did you mean 'TagManager'?"));
+    WriteText("Level/B.yaml", "");
+    EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));
+}
+
+TEST_F(SharedContent, DamagedTextsAndFilesAreRefusedOrRead) {
+    EXPECT_THAT(Build(), IsEmpty());
+    const std::string level = ReadData("../Content/Levels/A.yaml"), file = ReadData("mainData");
+    std::mt19937 random(1);
+    const auto damage = [&](std::string bytes) {
+        for (auto count = random() % 3 + 1; count > 0; --count)
+            bytes[random() % bytes.size()] = static_cast<char>(random());
+        return random() % 4 ? bytes : bytes.substr(0, random() % bytes.size());
+    };
+    for (int i = 0; i < 300; ++i) {
+        WriteText("Levels/A.yaml", damage(level));
+        Build("Content", "Damaged");
+        std::ofstream(m_Folder / "Data/mainData") << damage(file);
+        const ReportedMessages reported;
+        try {
+            Print("mainData");
+        } catch (const std::runtime_error&) {
+        }
+    }
+}

@@ -1,0 +1,19 @@
+// Makes the Data folder that the player reads from the texts and files of Content.
+//
+//   mainData                global managers and the first level
+//   level0, level1, ...     the second level, the third, ...
+//   sharedassets0.assets    what the first level uses, and so on: each asset lies where the lowest level needs it
+//   resources.assets        what only the global managers name: loaded when somebody asks for it
+#pragma once
+
+#include "Tools/ContentFiles.h"
+
+#include <cstddef>
+
+struct DataFile {
+    std::string name;
+    std::vector<std::byte> bytes;
+};
+
+/// Nothing when there are errors.
+std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors);

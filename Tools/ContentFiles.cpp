@@ -1,0 +1,127 @@
+#include "Tools/ContentFiles.h"
+
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
+#include "Tools/ContentTree.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+constexpr std::string_view kAssetHeader = "--- # ";
+
+class ContentReader {
+public:
+    explicit ContentReader(ContentErrors& errors) : m_Errors(errors) {}
+
+    ContentFiles TakeFiles() { return std::move(m_Files); }
+
+    void ReadFolder(const std::string& folder) {
+        for (const std::string& path : ListEntries(folder)) {
+            const std::string name = GetFileNamePart(path);
+            if (!IsDirectory(path)) {
+                if (GetExtension(path) == "yaml") ReadTopText(path);
+            } else if (std::ranges::find(kAssetFolders, name) == kAssetFolders.end())
+                m_Errors.Add(path, 0,
+                             "This is no folder of Content." +
+                                 SuggestName(name, {kAssetFolders.begin(), kAssetFolders.end()}));
+            else
+                ReadAssets(path, name);
+        }
+    }
+
+    /// The managers, and the assets that follow behind their headers.
+    void ReadTopText(const std::string& file) {
+        const std::string content = ReadFile(file);
+        std::string_view rest = content;
+        std::string assetPath;
+        int firstLine = 1;
+        while (true) {
+            const size_t end = FindHeader(rest);
+            TextNode text = ParseText(rest.substr(0, end), file, m_Errors, firstLine);
+            if (assetPath.empty())
+                AddManagers(text);
+            else
+                AddSource(assetPath, text).text = text;
+            if (end == rest.npos) return;
+
+            firstLine += static_cast<int>(std::ranges::count(rest.substr(0, end), '\n'));
+            rest.remove_prefix(end + kAssetHeader.size());
+            assetPath = rest.substr(0, rest.find('\n'));
+            rest.remove_prefix(assetPath.size()); // the line's end stays, so that lines count right
+        }
+    }
+
+private:
+    static std::set<std::string> ListEntries(const std::string& folder) {
+        std::set<std::string> entries;
+        ListFolder(folder, entries);
+        return entries;
+    }
+
+    std::string ReadFile(const std::string& file) {
+        std::string content;
+        if (!ReadWholeFileToString(content, file)) m_Errors.Add(file, 0, "This file can't be read.");
+        return content;
+    }
+
+    /// The start of a line that begins an asset, or npos.
+    static size_t FindHeader(std::string_view text) {
+        if (text.starts_with(kAssetHeader)) return 0;
+        const size_t lineEnd = text.find("\n" + std::string(kAssetHeader));
+        return lineEnd == text.npos ? lineEnd : lineEnd + 1;
+    }
+
+    void ReadAssets(const std::string& folder, const std::string& name) {
+        for (const std::string& path : ListEntries(folder)) {
+            const std::string assetPath = name + "/" + GetFileNamePart(path);
+            if (IsDirectory(path))
+                ReadAssets(path, assetPath);
+            else
+                ReadAsset(path, StripExtension(assetPath));
+        }
+    }
+
+    void ReadAsset(const std::string& file, const std::string& assetPath) {
+        if (GetExtension(file) == "yaml") {
+            TextNode text = ParseText(ReadFile(file), file, m_Errors);
+            AddSource(assetPath, text).text = text;
+            return;
+        }
+        std::string& imported = m_Files.assets[assetPath].importedFile;
+        if (!imported.empty()) m_Errors.Add(file, 0, "'" + imported + "' has the same name.");
+        imported = file;
+    }
+
+    ContentSource& AddSource(const std::string& assetPath, const TextNode& text) {
+        ContentSource& source = m_Files.assets[assetPath];
+        if (source.text.kind != TextNode::Kind::Null) m_Errors.Add(text, "'" + assetPath + "' stands in two files.");
+        return source;
+    }
+
+    void AddManagers(const TextNode& text) {
+        if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
+            m_Errors.Add(text, "Expected managers by the names of their classes.");
+        for (const TextNode& manager : text.children) {
+            if (m_Files.managers.Find(manager.key)) m_Errors.Add(manager, "'" + manager.key + "' stands in two files.");
+            m_Files.managers.Add(manager);
+        }
+    }
+
+    ContentErrors& m_Errors;
+    ContentFiles m_Files;
+};
+
+} // namespace
+
+ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors) {
+    ContentReader reader(errors);
+    if (IsDirectory(path))
+        reader.ReadFolder(path);
+    else
+        reader.ReadTopText(path);
+    return reader.TakeFiles();
+}
+
+std::string PrintAssetHeader(const std::string& path) { return std::string(kAssetHeader) + path + "\n"; }

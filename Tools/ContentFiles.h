@@ -1,0 +1,24 @@
+// What the Content folder holds, by the paths that references use: "Prefabs/Bike" for Prefabs/Bike.yaml.
+#pragma once
+
+#include "Tools/TextNode.h"
+
+#include <map>
+
+struct ContentSource {
+    TextNode text;            ///< null without a text
+    std::string importedFile; ///< the file that an importer reads, empty without; a text beside it changes its objects
+};
+
+struct ContentFiles {
+    TextNode managers = TextNode::Map(); ///< the global managers by class, as Project.yaml holds them
+    std::map<std::string, ContentSource> assets;
+};
+
+/// Reads a folder: texts at its top, assets in the folders below. A text at the top can also hold whole assets, each
+/// behind a line that names it, "--- # Levels/Hills": what `data show` prints can be built again. `path` may be such a
+/// text, too.
+ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors);
+
+/// The line that begins an asset in a text that holds several.
+std::string PrintAssetHeader(const std::string& path);

@@ -1,0 +1,456 @@
+#include "Tools/FieldText.h"
+
+#include "Runtime/Math/Quaternionf.h"
+#include "Runtime/Math/Scalar.h"
+
+#include <yaml-cpp/binary.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <set>
+#include <stdexcept>
+
+namespace {
+
+/// Walks over stored bytes. Alignment counts from their start.
+class ByteReader {
+public:
+    explicit ByteReader(std::span<const std::byte> bytes) : m_Bytes(bytes) {}
+
+    std::span<const std::byte> Read(size_t size) {
+        if (size > GetBytesLeft()) throw std::runtime_error("An object is shorter than its class says.");
+        m_Position += size;
+        return m_Bytes.subspan(m_Position - size, size);
+    }
+    template <class T> T Read() {
+        T value;
+        std::memcpy(&value, Read(sizeof(T)).data(), sizeof(T));
+        return value;
+    }
+    void Align() { Read(std::min(-m_Position & 3, GetBytesLeft())); }
+
+    /// The count of an array, whose elements take a byte or more each.
+    uint32_t ReadCount() {
+        const auto count = Read<uint32_t>();
+        if (count > GetBytesLeft()) throw std::runtime_error("An array is shorter than it says.");
+        return count;
+    }
+
+    size_t GetBytesLeft() const { return m_Bytes.size() - m_Position; }
+    /// What was read since a copy of this reader stood elsewhere.
+    std::span<const std::byte> GetBytesSince(const ByteReader& start) const {
+        return m_Bytes.subspan(start.m_Position, m_Position - start.m_Position);
+    }
+
+private:
+    std::span<const std::byte> m_Bytes;
+    size_t m_Position = 0;
+};
+
+template <class T> void Append(std::vector<std::byte>& bytes, const T& value) {
+    const auto valueBytes = std::as_bytes(std::span(&value, 1));
+    bytes.insert(bytes.end(), valueBytes.begin(), valueBytes.end());
+}
+
+bool IsPointer(const TypeTree& field) { return field.type.starts_with("PPtr<"); }
+std::string_view GetTargetClass(const TypeTree& field) {
+    return std::string_view(field.type).substr(5, field.type.size() - 6);
+}
+bool HoldsArray(const TypeTree& field) { return !field.children.empty() && field.children[0]->isArray; }
+const TypeTree& GetElement(const TypeTree& array) { return *array.children[1]; }
+bool IsByte(const TypeTree& field) { return field.type == "UInt8" || field.type == "SInt8" || field.type == "char"; }
+bool IsTextMap(const TypeTree& element) { return element.type == "pair" && element.children[0]->type == "string"; }
+
+/// Small values of numbers, such as vectors, are written whole.
+bool IsSmallValue(const TypeTree& field) {
+    return field.children.size() <= 4 &&
+           std::ranges::all_of(field.children, [](const auto& child) { return child->type == "float"; });
+}
+
+/// Passes over a field and gives its bytes, without the padding behind it. Adds the pointers that it finds.
+std::span<const std::byte> Skip(const TypeTree& field, ByteReader& bytes,
+                                std::vector<SerializedPointer>* pointers = nullptr) {
+    const ByteReader start = bytes;
+    if (field.isArray) {
+        const TypeTree& element = GetElement(field);
+        const uint32_t count = bytes.ReadCount();
+        if (element.children.empty())
+            bytes.Read(count * static_cast<size_t>(element.byteSize));
+        else
+            for (uint32_t i = 0; i < count; ++i) Skip(element, bytes, pointers);
+    } else if (IsPointer(field) && pointers)
+        pointers->push_back(bytes.Read<SerializedPointer>());
+    else if (field.children.empty())
+        bytes.Read(static_cast<size_t>(field.byteSize));
+    else
+        for (const auto& child : field.children) Skip(*child, bytes, pointers);
+
+    const std::span<const std::byte> skipped = bytes.GetBytesSince(start);
+    if (field.flags & kAlignedAfter) bytes.Align();
+    return skipped;
+}
+
+/// Calls `visit` with a value of the number type that a field names. False when it names none.
+template <class Visit> bool VisitNumberType(std::string_view type, Visit visit) {
+    const auto visitIf = [&]<class T>(T value) { return GetTypeName<T>() == type && (visit(value), true); };
+    return visitIf(float()) || visitIf(int32_t()) || visitIf(uint32_t()) || visitIf(uint8_t()) || visitIf(int8_t()) ||
+           visitIf(char()) || visitIf(uint16_t()) || visitIf(int16_t()) || visitIf(double()) || visitIf(int64_t()) ||
+           visitIf(uint64_t());
+}
+
+/// `char` is the type of letters to charconv, and a small number here.
+template <class T> using Number = std::conditional_t<std::same_as<T, char>, signed char, T>;
+
+template <class T> std::string PrintNumber(T value) {
+    char text[32];
+    return {text, std::to_chars(text, std::end(text), static_cast<Number<T>>(value)).ptr};
+}
+
+template <class T> bool ParseNumber(const std::string& text, T& value) {
+    Number<T> number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    value = static_cast<T>(number);
+    return error == std::errc() && end == text.data() + text.size();
+}
+
+/// An angle of a rotation between -180 and 180 degrees, so that every rotation has one way to be written.
+float WrapDegrees(float degrees) { return std::remainder(degrees, 360.f) + 0.f; } // no -0
+
+Quaternionf RotationFromDegrees(const Vector3f& degrees) {
+    Vector3f radians;
+    for (int axis = 0; axis < 3; ++axis) radians[axis] = DegreesToRadians(WrapDegrees(degrees[axis]));
+    return EulerToQuaternion(radians);
+}
+
+// Text to bytes
+
+/// The texts that give a field, each over the ones before.
+using Texts = std::vector<const TextNode*>;
+
+class BytesBuilder {
+public:
+    BytesBuilder(const PointerReader& readPointer, ContentErrors& errors)
+        : m_ReadPointer(readPointer), m_Errors(errors) {}
+
+    std::vector<std::byte> TakeBytes() { return std::move(m_Bytes); }
+
+    void WriteComposite(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        for (const TextNode* text : texts) CheckNames(field, *text);
+        for (const auto& child : field.children) {
+            Texts childTexts;
+            for (const TextNode* text : texts)
+                if (const TextNode* childText = text->Find(child->name)) childTexts.push_back(childText);
+            WriteField(*child, childTexts, defaults);
+        }
+    }
+
+private:
+    void WriteField(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        if (field.isArray)
+            WriteArray(field, texts, defaults);
+        else if (field.children.empty())
+            WriteLeaf(field, texts, defaults);
+        else if (IsPointer(field))
+            WritePointer(field, texts, defaults);
+        else if (HoldsArray(field))
+            WriteField(*field.children[0], texts, defaults);
+        else if (!texts.empty() && texts.back()->kind == TextNode::Kind::List)
+            WriteCompactValue(field, *texts.back(), defaults);
+        else
+            WriteComposite(field, texts, defaults);
+
+        if (field.flags & kAlignedAfter) {
+            defaults.Align();
+            m_Bytes.resize((m_Bytes.size() + 3) & ~size_t{3});
+        }
+    }
+
+    void CheckNames(const TypeTree& field, const TextNode& text) {
+        std::vector<std::string> names;
+        for (const auto& child : field.children) names.push_back(child->name);
+        if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
+            ReportExpected(text, names.empty() ? "no fields" : "{" + names.front() + ": ...}");
+        for (const TextNode& entry : text.children)
+            if (std::ranges::find(names, entry.key) == names.end())
+                m_Errors.Add(entry, field.type + " has no field '" + entry.key + "'." + SuggestName(entry.key, names));
+    }
+
+    void WriteLeaf(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        const std::span<const std::byte> defaultBytes = defaults.Read(static_cast<size_t>(field.byteSize));
+        if (texts.empty()) {
+            m_Bytes.insert(m_Bytes.end(), defaultBytes.begin(), defaultBytes.end());
+            return;
+        }
+        const TextNode& text = *texts.back();
+        if (field.type == "bool") {
+            if (text.scalar != "true" && text.scalar != "false") ReportExpected(text, "true or false");
+            Append(m_Bytes, text.scalar == "true");
+        } else
+            VisitNumberType(field.type, [&]<class T>(T value) {
+                if (!ParseNumber(text.scalar, value)) ReportExpected(text, DescribeRange<T>());
+                Append(m_Bytes, value);
+            });
+    }
+
+    template <class T> static std::string DescribeRange() {
+        if constexpr (std::is_floating_point_v<T>) return "a number";
+        using Limits = std::numeric_limits<Number<T>>;
+        return "a whole number from " + PrintNumber(Limits::min()) + " to " + PrintNumber(Limits::max());
+    }
+
+    void WritePointer(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        const int defaultID = defaults.Read<SerializedPointer>().fileID;
+        TextNode text;
+        if (!texts.empty())
+            text = *texts.back();
+        else if (defaultID != 0)
+            text = TextNode::Scalar(std::to_string(defaultID));
+
+        if (text.kind == TextNode::Kind::Scalar)
+            Append(m_Bytes, m_ReadPointer(text, GetTargetClass(field)));
+        else {
+            if (text.kind != TextNode::Kind::Null)
+                ReportExpected(text, "the path of a " + std::string(GetTargetClass(field)));
+            Append(m_Bytes, SerializedPointer());
+        }
+    }
+
+    void WriteArray(const TypeTree& array, const Texts& texts, ByteReader& defaults) {
+        const TypeTree& element = GetElement(array);
+        const uint32_t defaultCount = defaults.ReadCount();
+        if (texts.empty()) {
+            Append(m_Bytes, defaultCount);
+            for (uint32_t i = 0; i < defaultCount; ++i) WriteField(element, {}, defaults);
+            return;
+        }
+        for (uint32_t i = 0; i < defaultCount; ++i) Skip(element, defaults);
+
+        const TextNode& text = *texts.back();
+        if (IsByte(element))
+            WriteBytes(array.father->type == "string", text);
+        else if (text.kind == TextNode::Kind::Map && IsTextMap(element))
+            WriteTextMap(array, text);
+        else if (text.kind == TextNode::Kind::List) {
+            Append(m_Bytes, static_cast<uint32_t>(text.children.size()));
+            for (const TextNode& child : text.children) WriteElement(array, child);
+        } else
+            ReportExpected(text, IsTextMap(element) ? "a mapping" : "a list");
+    }
+
+    void WriteElement(const TypeTree& array, const TextNode& text) {
+        ByteReader defaults(array.defaultElement);
+        WriteField(GetElement(array), {&text}, defaults);
+    }
+
+    void WriteBytes(bool isText, const TextNode& text) {
+        if (text.kind != TextNode::Kind::Scalar) ReportExpected(text, isText ? "a text" : "bytes as base64");
+        std::vector<unsigned char> bytes(text.scalar.begin(), text.scalar.end());
+        if (!isText) bytes = YAML::DecodeBase64(text.scalar);
+        if (bytes.empty() && !text.scalar.empty()) ReportExpected(text, "bytes as base64");
+        Append(m_Bytes, static_cast<uint32_t>(bytes.size()));
+        std::ranges::copy(std::as_bytes(std::span(bytes)), std::back_inserter(m_Bytes));
+    }
+
+    void WriteTextMap(const TypeTree& array, const TextNode& text) {
+        Append(m_Bytes, static_cast<uint32_t>(text.children.size()));
+        for (const TextNode& entry : text.children) {
+            TextNode pair = TextNode::List();
+            pair.file = entry.file;
+            pair.line = entry.line;
+            pair.Add(TextNode::Scalar(entry.key));
+            pair.Add(entry);
+            WriteElement(array, pair);
+        }
+    }
+
+    /// A composite that is written as a list.
+    void WriteCompactValue(const TypeTree& field, const TextNode& text, ByteReader& defaults) {
+        const std::vector<TextNode>& items = text.children;
+        ByteReader itemDefaults = defaults;
+        Skip(field, defaults);
+        if (field.type == "Quaternionf" && items.size() == 3) {
+            Vector3f degrees;
+            for (int axis = 0; axis < 3; ++axis)
+                if (!ParseNumber(items[static_cast<size_t>(axis)].scalar, degrees[axis]))
+                    ReportExpected(text, "degrees");
+            Append(m_Bytes, RotationFromDegrees(degrees));
+        } else if (field.type == "ColorRGBA32" && items.size() == 4) {
+            for (const TextNode& item : items) {
+                uint8_t channel = 0;
+                if (!ParseNumber(item.scalar, channel)) ReportExpected(item, DescribeRange<uint8_t>());
+                Append(m_Bytes, channel);
+            }
+        } else if ((field.type == "pair" || field.type == "ColorRGBAf") && items.size() == field.children.size()) {
+            for (size_t i = 0; i < items.size(); ++i) WriteField(*field.children[i], {&items[i]}, itemDefaults);
+        } else
+            ReportExpected(text, DescribeCompactValue(field));
+    }
+
+    static std::string DescribeCompactValue(const TypeTree& field) {
+        if (field.type == "Quaternionf") return "three angles in degrees";
+        if (field.type.starts_with("ColorRGBA")) return "the four numbers of a colour";
+        return field.type == "pair" ? "a list of two" : "{" + field.children[0]->name + ": ...}";
+    }
+
+    void ReportExpected(const TextNode& text, std::string_view expected) {
+        const std::string found = text.kind == TextNode::Kind::Scalar ? "'" + text.scalar + "'"
+                                  : text.kind == TextNode::Kind::List ? "a list"
+                                  : text.kind == TextNode::Kind::Map  ? "a mapping"
+                                                                      : "nothing";
+        m_Errors.Add(text, "Expected " + std::string(expected) + ", found " + found + ".");
+    }
+
+    const PointerReader& m_ReadPointer;
+    ContentErrors& m_Errors;
+    std::vector<std::byte> m_Bytes;
+};
+
+// Bytes to text
+
+class BytesDescriber {
+public:
+    explicit BytesDescriber(const PointerPrinter& printPointer) : m_PrintPointer(printPointer) {}
+
+    /// The fields that differ from the defaults, without those that are left out.
+    TextNode ReadComposite(const TypeTree& field, ByteReader& bytes, ByteReader& defaults,
+                           std::span<const std::string_view> leftOut, bool isWhole) {
+        TextNode text = TextNode::Map();
+        for (const auto& child : field.children) {
+            ByteReader bytesBehind = bytes, defaultsBehind = defaults;
+            const bool isDefault = std::ranges::equal(Skip(*child, bytesBehind), Skip(*child, defaultsBehind));
+            if ((!isDefault || isWhole) && std::ranges::find(leftOut, child->name) == leftOut.end())
+                text.Add(child->name, ReadField(*child, bytes, defaults));
+            bytes = bytesBehind;
+            defaults = defaultsBehind;
+        }
+        return text;
+    }
+
+private:
+    TextNode ReadField(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        TextNode text = ReadValue(field, bytes, defaults);
+        if (field.flags & kAlignedAfter) {
+            bytes.Align();
+            defaults.Align();
+        }
+        return text;
+    }
+
+    TextNode ReadValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        if (field.isArray) return ReadArray(field, bytes, defaults);
+        if (HoldsArray(field)) return ReadField(*field.children[0], bytes, defaults);
+        if (field.children.empty()) {
+            defaults.Read(static_cast<size_t>(field.byteSize));
+            return ReadLeaf(field, bytes);
+        }
+        if (IsPointer(field)) {
+            defaults.Read<SerializedPointer>();
+            const auto pointer = bytes.Read<SerializedPointer>();
+            return pointer.pathID ? TextNode::Scalar(m_PrintPointer(pointer, GetTargetClass(field))) : TextNode();
+        }
+        if (field.type == "Quaternionf") return ReadRotation(field, bytes, defaults);
+        if (field.type == "pair" || field.type == "ColorRGBAf" || field.type == "ColorRGBA32")
+            return ReadCompactValue(field, bytes, defaults);
+        return ReadComposite(field, bytes, defaults, {}, IsSmallValue(field));
+    }
+
+    TextNode ReadLeaf(const TypeTree& field, ByteReader& bytes) {
+        if (field.type == "bool") return TextNode::Scalar(bytes.Read<uint8_t>() ? "true" : "false");
+        TextNode text;
+        VisitNumberType(field.type, [&]<class T>(T) { text = TextNode::Scalar(PrintNumber(bytes.Read<T>())); });
+        return text;
+    }
+
+    TextNode ReadCompactValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        TextNode text = TextNode::List();
+        if (field.type == "ColorRGBA32") {
+            defaults.Read<uint32_t>();
+            for (int channel = 0; channel < 4; ++channel)
+                text.Add(TextNode::Scalar(PrintNumber(bytes.Read<uint8_t>())));
+        } else
+            for (const auto& child : field.children) text.Add(ReadField(*child, bytes, defaults));
+        return text;
+    }
+
+    /// In degrees when they give the very same rotation.
+    TextNode ReadRotation(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        ByteReader start = bytes;
+        const auto rotation = start.Read<Quaternionf>();
+        const Vector3f radians = QuaternionToEuler(rotation);
+        for (const float precision : {1.f, 10.f, 100.f, 1000.f}) {
+            Vector3f degrees;
+            for (int axis = 0; axis < 3; ++axis)
+                degrees[axis] = WrapDegrees(std::round(RadiansToDegrees(radians[axis]) * precision) / precision);
+            const Quaternionf same = RotationFromDegrees(degrees);
+            if (std::memcmp(&same, &rotation, sizeof(same)) != 0) continue;
+            TextNode text = TextNode::List();
+            for (int axis = 0; axis < 3; ++axis) text.Add(TextNode::Scalar(PrintNumber(degrees[axis])));
+            bytes = start;
+            defaults.Read<Quaternionf>();
+            return text;
+        }
+        return ReadComposite(field, bytes, defaults, {}, IsSmallValue(field));
+    }
+
+    TextNode ReadArray(const TypeTree& array, ByteReader& bytes, ByteReader& defaults) {
+        const TypeTree& element = GetElement(array);
+        for (uint32_t count = defaults.ReadCount(); count > 0; --count) Skip(element, defaults);
+
+        const uint32_t count = bytes.ReadCount();
+        if (IsByte(element)) {
+            const auto content = bytes.Read(count);
+            const auto* letters = reinterpret_cast<const char*>(content.data());
+            if (array.father->type == "string") return TextNode::Scalar({letters, count});
+            return TextNode::Scalar(YAML::EncodeBase64(reinterpret_cast<const unsigned char*>(letters), count));
+        }
+        TextNode text = TextNode::List();
+        for (uint32_t i = 0; i < count; ++i) {
+            ByteReader elementDefaults(array.defaultElement);
+            text.Add(ReadField(element, bytes, elementDefaults));
+        }
+        return IsTextMap(element) ? MakeMappingIfPossible(std::move(text)) : text;
+    }
+
+    /// A mapping holds each name once.
+    static TextNode MakeMappingIfPossible(TextNode pairs) {
+        TextNode mapping = TextNode::Map();
+        std::set<std::string> names;
+        for (const TextNode& pair : pairs.children) {
+            if (!names.insert(pair.children[0].scalar).second) return pairs;
+            mapping.Add(pair.children[0].scalar, pair.children[1]);
+        }
+        return mapping;
+    }
+
+    const PointerPrinter& m_PrintPointer;
+};
+
+} // namespace
+
+std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const std::byte> defaults,
+                                        std::span<const TextNode* const> texts, const PointerReader& readPointer,
+                                        ContentErrors& errors) {
+    BytesBuilder builder(readPointer, errors);
+    ByteReader reader(defaults);
+    builder.WriteComposite(layout, {texts.begin(), texts.end()}, reader);
+    return builder.TakeBytes();
+}
+
+TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> bytes,
+                             std::span<const std::byte> defaults, const PointerPrinter& printPointer,
+                             std::span<const std::string_view> leftOut) {
+    ByteReader reader(bytes), defaultReader(defaults);
+    TextNode text = BytesDescriber(printPointer).ReadComposite(layout, reader, defaultReader, leftOut, false);
+    if (reader.GetBytesLeft()) throw std::runtime_error("An object is longer than its class says.");
+    return text;
+}
+
+std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
+                                            std::string_view fieldName) {
+    std::vector<SerializedPointer> pointers;
+    ByteReader reader(bytes);
+    for (const auto& field : layout.children) Skip(*field, reader, field->name == fieldName ? &pointers : nullptr);
+    return pointers;
+}

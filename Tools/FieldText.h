@@ -1,0 +1,36 @@
+// Turns the stored bytes of an object into text and back, over the layout of its class. How a value is written depends
+// on its type alone:
+//
+//   numbers, truth values, texts    30, true, Front wheel
+//   composites                      {x: 1, y: 2, z: 0}; what is left out keeps its default
+//   colours                         [1, 0.5, 0, 1]
+//   rotations                       [0, 0, 45] in degrees, or {x: 0, y: 0, z: 0.38, w: 0.92}
+//   arrays                          [1, 2, 3]; bytes as base64
+//   maps                            {key: value} when the key is a text, else [[key, value]]
+//   pointers                        whatever the caller makes of them
+#pragma once
+
+#include "Runtime/Serialize/PointerConverter.h"
+#include "Tools/ClassLayouts.h"
+#include "Tools/TextNode.h"
+
+/// Finds what a text points to; `className` is the class of target that the field takes. For a pointer that the
+/// defaults hold, the text is the instance ID of its target and has no file.
+using PointerReader = std::function<SerializedPointer(const TextNode& text, std::string_view className)>;
+/// Names the target of a pointer that isn't null.
+using PointerPrinter = std::function<std::string(SerializedPointer pointer, std::string_view className)>;
+
+/// The bytes of an object: each field as the last of the texts gives it, or else as in `defaults`.
+std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const std::byte> defaults,
+                                        std::span<const TextNode* const> texts, const PointerReader& readPointer,
+                                        ContentErrors& errors);
+
+/// The fields in which an object differs from the defaults, but for those that are left out. Throws std::runtime_error
+/// when the bytes are damaged.
+TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> bytes,
+                             std::span<const std::byte> defaults, const PointerPrinter& printPointer,
+                             std::span<const std::string_view> leftOut = {});
+
+/// What the pointers in one field lead to, in stored order.
+std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
+                                            std::string_view fieldName);

@@ -1,0 +1,284 @@
+#include "Tools/TextNode.h"
+
+#include "Runtime/Utilities/Text.h"
+
+#include <yaml-cpp/binary.h>
+#include <yaml-cpp/eventhandler.h>
+#include <yaml-cpp/exceptions.h>
+#include <yaml-cpp/parser.h>
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+#include <ranges>
+#include <sstream>
+
+const TextNode* TextNode::Find(std::string_view entryKey) const {
+    if (kind != Kind::Map) return nullptr;
+    const auto entry = std::ranges::find(children, entryKey, &TextNode::key);
+    return entry == children.end() ? nullptr : &*entry;
+}
+
+TextNode& TextNode::Add(std::string entryKey, TextNode value) {
+    value.key = std::move(entryKey);
+    return Add(std::move(value));
+}
+
+bool TextNode::operator==(const TextNode& other) const {
+    return kind == other.kind && key == other.key && scalar == other.scalar && children == other.children;
+}
+
+// Errors
+
+void ContentErrors::Add(const TextNode& where, std::string_view message) {
+    Add(where.file ? *where.file : "", where.line, message);
+}
+
+void ContentErrors::Add(std::string_view file, int line, std::string_view message) {
+    std::string text(file);
+    if (line > 0) text += ":" + std::to_string(line);
+    text.append(": ").append(message);
+    // What is used in several places is often wrong in all of them.
+    if (std::ranges::find(m_Messages, text) == m_Messages.end()) m_Messages.push_back(std::move(text));
+}
+
+/// How many letters must be added, removed or replaced to make one name of the other, when case doesn't count.
+static size_t CountDifferences(std::string_view a, std::string_view b) {
+    std::vector<size_t> row(b.size() + 1);
+    std::iota(row.begin(), row.end(), size_t{0});
+    for (size_t i = 0; i < a.size(); ++i) {
+        size_t diagonal = std::exchange(row[0], i + 1);
+        for (size_t j = 0; j < b.size(); ++j) {
+            const size_t replaced = diagonal + (ToLower(a[i]) != ToLower(b[j]));
+            diagonal = row[j + 1];
+            row[j + 1] = std::min({row[j] + 1, row[j + 1] + 1, replaced});
+        }
+    }
+    return row.back();
+}
+
+std::string SuggestName(std::string_view name, const std::vector<std::string>& possible) {
+    const auto countDifferences = [&](const std::string& other) { return CountDifferences(name, other); };
+    const auto nearest = std::ranges::min_element(possible, {}, countDifferences);
+    if (nearest == possible.end()) return "";
+    if (countDifferences(*nearest) <= std::max<size_t>(2, name.size() / 3)) return " Did you mean '" + *nearest + "'?";
+
+    constexpr size_t kLongestList = 12;
+    std::string list;
+    for (const std::string& other : possible | std::views::take(kLongestList))
+        list += (list.empty() ? "" : ", ") + other;
+    return " Possible here: " + list + (possible.size() > kLongestList ? ", ..." : "");
+}
+
+// Reading
+
+namespace {
+
+class TextNodeBuilder final : public YAML::EventHandler {
+public:
+    TextNodeBuilder(const std::string& file, int firstLine, ContentErrors& errors)
+        : m_File(std::make_shared<const std::string>(file)), m_FirstLine(firstLine), m_Errors(errors) {}
+
+    TextNode TakeRoot() { return std::move(m_Root); }
+
+    void OnDocumentStart(const YAML::Mark&) override {}
+    void OnDocumentEnd() override {}
+
+    void OnNull(const YAML::Mark& mark, YAML::anchor_t) override { AddValue(mark, {}); }
+
+    void OnAlias(const YAML::Mark& mark, YAML::anchor_t) override {
+        throw YAML::ParserException(mark, "aliases aren't used here: write the value out");
+    }
+
+    void OnScalar(const YAML::Mark& mark, const std::string& tag, YAML::anchor_t, const std::string& value) override {
+        if (tag == "tag:yaml.org,2002:binary") {
+            const std::vector<unsigned char> bytes = YAML::DecodeBase64(value);
+            if (bytes.empty() && !value.empty()) throw YAML::ParserException(mark, "expected base64 after !!binary");
+            AddValue(mark, TextNode::Scalar({bytes.begin(), bytes.end()}));
+        } else if (tag != "?" && tag != "!") // plain and quoted
+            throw YAML::ParserException(mark, "tags aren't used here");
+        else
+            AddValue(mark, TextNode::Scalar(value));
+    }
+
+    void OnSequenceStart(const YAML::Mark& mark, const std::string&, YAML::anchor_t,
+                         YAML::EmitterStyle::value style) override {
+        Open(mark, TextNode::List(), style);
+    }
+    void OnSequenceEnd() override { m_Open.pop_back(); }
+
+    void OnMapStart(const YAML::Mark& mark, const std::string&, YAML::anchor_t,
+                    YAML::EmitterStyle::value style) override {
+        Open(mark, TextNode::Map(), style);
+    }
+    void OnMapEnd() override { m_Open.pop_back(); }
+
+private:
+    struct OpenNode {
+        TextNode* node;
+        std::optional<TextNode> key = {}; // of a map, when its value comes next
+    };
+
+    void Open(const YAML::Mark& mark, TextNode node, YAML::EmitterStyle::value style) {
+        node.isFlow = style == YAML::EmitterStyle::Flow;
+        m_Open.push_back({.node = &AddValue(mark, std::move(node))});
+    }
+
+    TextNode& AddValue(const YAML::Mark& mark, TextNode node) {
+        node.file = m_File;
+        node.line = m_FirstLine + mark.line;
+        if (m_Open.empty()) return m_Root = std::move(node);
+
+        OpenNode& father = m_Open.back();
+        if (father.node->kind == TextNode::Kind::List) return father.node->Add(std::move(node));
+        if (!father.key) {
+            if (node.kind != TextNode::Kind::Scalar)
+                throw YAML::ParserException(mark, "expected a name before the ':'");
+            if (father.node->Find(node.scalar)) m_Errors.Add(node, "'" + node.scalar + "' stands here twice.");
+            return father.key.emplace(std::move(node));
+        }
+        node.line = father.key->line;
+        node.key = std::move(father.key->scalar);
+        father.key.reset();
+        return father.node->Add(std::move(node));
+    }
+
+    std::shared_ptr<const std::string> m_File;
+    int m_FirstLine;
+    ContentErrors& m_Errors;
+    TextNode m_Root;
+    std::vector<OpenNode> m_Open;
+};
+
+} // namespace
+
+TextNode ParseText(std::string_view text, const std::string& file, ContentErrors& errors, int firstLine) {
+    try {
+        std::istringstream stream{std::string(text)};
+        YAML::Parser parser(stream);
+        TextNodeBuilder builder(file, firstLine, errors);
+        parser.HandleNextDocument(builder);
+        TextNode root = builder.TakeRoot();
+        if (parser.HandleNextDocument(builder))
+            errors.Add(builder.TakeRoot(), "A second document begins here: each file holds one.");
+        return root;
+    } catch (const YAML::Exception& error) {
+        errors.Add(file, firstLine + std::max(0, error.mark.line), "This isn't well-formed YAML: " + error.msg + ".");
+        return {};
+    }
+}
+
+// Printing
+
+namespace {
+
+constexpr size_t kLineLength = 120;
+
+bool IsWellFormedUTF8(const std::string& text) {
+    std::vector<uint16_t> units;
+    return UTF8ToUTF16String(text + ' ', units); // at the very end, half a character would pass
+}
+
+bool IsControl(char c) { return static_cast<unsigned char>(c) < ' ' || c == 0x7F; }
+
+/// Whether a text means itself without quotes.
+bool IsPlain(const std::string& text) {
+    constexpr std::string_view kSpecialStarts = "!&*-?:,[]{}#|>@`\"'% ";
+    constexpr std::string_view kNulls[] = {"~", "null", "Null", "NULL"};
+    if (text.empty() || std::ranges::find(kNulls, text) != std::end(kNulls) || text.ends_with(' ') ||
+        text.ends_with(':') || std::ranges::any_of(text, IsControl) || text.find(": ") != text.npos ||
+        text.find(" #") != text.npos || text.find_first_of(",[]{}?") != text.npos)
+        return false;
+    const bool startsNegativeNumber = text.size() > 1 && text[0] == '-' && (text[1] == '.' || std::isdigit(text[1]));
+    return startsNegativeNumber || kSpecialStarts.find(text[0]) == kSpecialStarts.npos;
+}
+
+std::string Quote(const std::string& text) {
+    std::string quoted = "\"";
+    for (const char c : text) {
+        if (c == '"' || c == '\\')
+            quoted.append("\\") += c;
+        else if (c == '\n')
+            quoted += "\\n";
+        else if (IsControl(c))
+            quoted += FormatString("\\x%02X", c);
+        else
+            quoted += c;
+    }
+    return quoted + "\"";
+}
+
+std::string PrintScalar(const std::string& text) {
+    if (!IsWellFormedUTF8(text))
+        return "!!binary " + YAML::EncodeBase64(reinterpret_cast<const unsigned char*>(text.data()), text.size());
+    return IsPlain(text) ? text : Quote(text);
+}
+
+/// Whether nothing in a value asks for lines of its own.
+bool CanBeInOneLine(const TextNode& node) {
+    return node.children.empty() || (node.isFlow && std::ranges::all_of(node.children, CanBeInOneLine));
+}
+
+std::string PrintInOneLine(const TextNode& node) {
+    if (node.kind == TextNode::Kind::Null) return "~";
+    if (node.kind == TextNode::Kind::Scalar) return PrintScalar(node.scalar);
+    const bool isMap = node.kind == TextNode::Kind::Map;
+    std::string line;
+    for (const TextNode& child : node.children) {
+        if (!line.empty()) line += ", ";
+        if (isMap) line += PrintScalar(child.key) + ": ";
+        line += PrintInOneLine(child);
+    }
+    return isMap ? "{" + line + "}" : "[" + line + "]";
+}
+
+/// Whether a text of several lines can stand as it is, indented, below a '|'.
+bool CanBeLiteral(const std::string& text) {
+    return text.find('\n') != text.npos && text[0] != ' ' && text[0] != '\n' && text[0] != '\t' &&
+           !text.ends_with("\n\n") && IsWellFormedUTF8(text) &&
+           std::ranges::none_of(text, [](char c) { return IsControl(c) && c != '\n' && c != '\t'; });
+}
+
+void PrintLines(const TextNode& node, size_t indent, std::string& output);
+
+/// Prints a value behind its key or its dash, which end at the given column.
+void PrintValue(const TextNode& node, bool isBehindKey, size_t indent, std::string& output) {
+    const size_t column = output.size() - (output.rfind('\n') + 1);
+    if (node.kind == TextNode::Kind::Scalar && CanBeLiteral(node.scalar)) {
+        output += node.scalar.ends_with('\n') ? " |\n" : " |-\n";
+        std::istringstream lines(node.scalar);
+        for (std::string line; std::getline(lines, line);)
+            output += (line.empty() ? "" : std::string(indent, ' ') + line) + "\n";
+        return;
+    }
+    if (CanBeInOneLine(node)) {
+        const std::string line = PrintInOneLine(node);
+        if (node.children.empty() || column + 1 + line.size() <= kLineLength) {
+            output += " " + line + "\n";
+            return;
+        }
+    }
+    output += isBehindKey ? "\n" + std::string(indent, ' ') : " ";
+    PrintLines(node, indent, output);
+}
+
+/// Prints a list or a map with one line or more for each entry. The first line has its indent already.
+void PrintLines(const TextNode& node, size_t indent, std::string& output) {
+    for (const TextNode& child : node.children) {
+        if (&child != &node.children.front()) output.append(indent, ' ');
+        const bool isEntry = node.kind == TextNode::Kind::Map;
+        output += isEntry ? PrintScalar(child.key) + ":" : "-";
+        PrintValue(child, isEntry, indent + 2, output);
+    }
+}
+
+} // namespace
+
+std::string PrintText(const TextNode& node) {
+    std::string output;
+    if (node.children.empty())
+        output = PrintInOneLine(node) + "\n";
+    else
+        PrintLines(node, 0, output);
+    return output;
+}
