@@ -262,6 +262,7 @@ struct PhysicsScene::World {
         built->setUserPointer(&shape);
         // The old one is in use until the actor is assembled.
         std::swap(shape.shape, built);
+        shape.surface.reset();
         if (shape.trigger) {
             simulation->ForgetContacts(*shape.trigger);
             shape.trigger->setCollisionShape(shape.shape.get());
