@@ -83,6 +83,11 @@ public:
         const ShapeRecord& secondShape = ::ShapeOf(isSwapped ? *m_body0Wrap : *m_body1Wrap);
         if (!(m_CollidingLayers[firstShape.settings.layer] >> secondShape.settings.layer & 1)) return;
 
+        const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
+        const float bounciness = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
+        // What is slowed down before it arrives has no speed left to bounce with.
+        if (bounciness > 0 && distance > 0) return;
+
         const btVector3 pointOnFirst = pointOnSecond + normal * distance;
         btManifoldPoint point(first.getWorldTransform().invXform(pointOnFirst),
                               second.getWorldTransform().invXform(pointOnSecond), normal, distance);
@@ -93,7 +98,6 @@ public:
         point.m_index1 = static_cast<int>(secondShape.id.index);
         point.m_partId1 = static_cast<int>(secondShape.id.generation);
 
-        const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
         float frictionA = a.dynamicFriction, frictionB = b.dynamicFriction;
         if (!IsSimple(a) || !IsSimple(b)) {
             const btVector3 velocity = VelocityAt(first, pointOnSecond) - VelocityAt(second, pointOnSecond);
@@ -102,7 +106,7 @@ public:
             frictionB = FrictionFor(b, second.getWorldTransform().getBasis(), slide);
         }
         point.m_combinedFriction = Combine(a.frictionCombine, b.frictionCombine, frictionA, frictionB);
-        point.m_combinedRestitution = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
+        point.m_combinedRestitution = bounciness;
 
         const int known = manifold.getCacheEntry(point);
         if (known >= 0)

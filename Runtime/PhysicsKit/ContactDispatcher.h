@@ -22,6 +22,9 @@ class ContactDispatcher : public btCollisionDispatcher {
 public:
     explicit ContactDispatcher(btCollisionConfiguration* configuration);
 
+    /// The algorithms ask this for pairs that have passed all questions already.
+    bool needsCollision(const btCollisionObject*, const btCollisionObject*) override { return true; }
+
     static ShapeId ShapeOf(const btManifoldPoint& point, int side);
 
     /// Bit j of row i says whether the layers i and j collide.

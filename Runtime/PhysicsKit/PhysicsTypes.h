@@ -61,7 +61,7 @@ struct SurfaceMaterial {
 
     /// Along this direction of the shape's own space the second pair of frictions counts. Zero: the first pair counts
     /// everywhere.
-    Vector3f frictionDirection2;
+    Vector3f frictionDirection2{};
     float dynamicFriction2 = 0;
     float staticFriction2 = 0;
 };

@@ -1,6 +1,7 @@
 #include "Runtime/PhysicsKit/PhysicsWorld.h"
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
+#include "Runtime/PhysicsKit/SceneQueries.h"
 
 #include <algorithm>
 
@@ -54,7 +55,9 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     FindTouches(settings, seconds);
     solveConstraints(info);
     LimitSpins();
+    SlowFastBodies(seconds);
     integrateTransforms(seconds);
+    for (const auto& [body, velocity] : m_SlowedBodies) body->setLinearVelocity(velocity);
     updateActivationState(seconds);
 }
 
@@ -105,6 +108,27 @@ void PhysicsWorld::LimitSpins() {
         if (actor->body->isActive() && !actor->settings.isKinematic)
             actor->body->setAngularVelocity(
                 LimitLength(actor->body->getAngularVelocity(), actor->settings.maxAngularVelocity));
+}
+
+/// Lets bodies that must not pass through thin things go only as far as to the next one. They run into it in the next
+/// step, with the speed that they have. What is swept is a ball half as thick as the body.
+void PhysicsWorld::SlowFastBodies(float seconds) {
+    m_SlowedBodies.clear();
+    for (ActorRecord* actor : m_Bodies) {
+        btRigidBody& body = *actor->body;
+        if (!actor->settings.isContinuous || actor->settings.isKinematic || !body.isActive()) continue;
+        btVector3 min, max;
+        body.getCollisionShape()->getAabb(btTransform::getIdentity(), min, max);
+        const float radius = (max - min)[(max - min).minAxis()] / 4;
+        const btVector3 velocity = body.getLinearVelocity();
+        const float way = velocity.length() * seconds;
+        ShapeHit hit;
+        if (way <= radius ||
+            !Sweep(*this, body.getCenterOfMassPosition(), velocity.normalized(), way, radius, ~0u, hit, actor))
+            continue;
+        m_SlowedBodies.emplace_back(&body, velocity);
+        body.setLinearVelocity(velocity * (hit.distance / way));
+    }
 }
 
 // Before the solver runs, so that the velocities are those of the impact.

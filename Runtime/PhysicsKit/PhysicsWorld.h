@@ -66,10 +66,12 @@ private:
     void ReportContacts();
     void ReportTriggers();
     void LimitSpins();
+    void SlowFastBodies(float seconds);
 
     std::vector<ActorRecord*> m_Bodies;
     std::vector<ShapeRecord*> m_BodyTriggers;
     TouchTable<ActorId, ContactTouch> m_Contacts;
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
     std::vector<FoundPoint> m_FoundPoints;
+    std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back
 };
