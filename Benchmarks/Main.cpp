@@ -55,6 +55,7 @@ struct Benchmark {
 // One function of each file below this folder, in the order of the rooms.
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
+void BenchmarkPhysicsScene();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
 void BenchmarkLevelReading();
@@ -64,6 +65,7 @@ void BenchmarkFrames();
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
+    {"Physics scene", BenchmarkPhysicsScene},
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
     {"Level reading", BenchmarkLevelReading},

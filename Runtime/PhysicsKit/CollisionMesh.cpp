@@ -129,18 +129,20 @@ void JoinEdges(CollisionMeshData& mesh) {
         end = first + 1;
         while (end < sides.size() && sides[end].low == sides[first].low && sides[end].high == sides[first].high) ++end;
 
-        MeshTriangle& triangle = mesh.triangles[sides[first].triangle];
-        MeshEdge& edge = triangle.edges[sides[first].edge];
+        const auto edgeOf = [&](size_t i) -> MeshEdge& {
+            return mesh.triangles[sides[i].triangle].edges[sides[i].edge];
+        };
         if (end - first != 2) {
             // The border of the surface, or several sheets that meet.
-            for (size_t i = first; i < end; ++i)
-                mesh.triangles[sides[i].triangle].edges[sides[i].edge].standsOut = true;
+            for (size_t i = first; i < end; ++i) edgeOf(i).standsOut = edgeOf(i).isFirst = true;
             continue;
         }
-        MeshEdge& other = mesh.triangles[sides[first + 1].triangle].edges[sides[first + 1].edge];
+        MeshEdge &edge = edgeOf(first), &other = edgeOf(first + 1);
+        edge.isFirst = true;
         edge.neighborInward = other.inward;
         other.neighborInward = edge.inward;
-        edge.standsOut = other.inward.dot(triangle.normal) < -kFlatSine;
+        const float rise = other.inward.dot(mesh.triangles[sides[first].triangle].normal);
+        edge.standsOut = other.standsOut = rise < -kFlatSine;
     }
 }
 
@@ -203,8 +205,8 @@ const std::vector<btVector3>& CollisionMeshData::GetHull() const {
     return m_Hull;
 }
 
-std::shared_ptr<const CollisionMesh> CollisionMesh::CookTriangles(std::span<const Vector3f> points,
-                                                                  std::span<const uint32_t> triangles, bool mirrored) {
+std::unique_ptr<CollisionMeshData> CollisionMeshData::Cook(std::span<const Vector3f> points,
+                                                           std::span<const uint32_t> triangles, bool mirrored) {
     if (!Validate(points, triangles)) return nullptr;
 
     auto mesh = std::make_unique<CollisionMeshData>();
@@ -232,7 +234,13 @@ std::shared_ptr<const CollisionMesh> CollisionMesh::CookTriangles(std::span<cons
     JoinEdges(*mesh);
     JoinCorners(*mesh);
     BuildTree(*mesh);
-    return std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh)));
+    return mesh;
+}
+
+std::shared_ptr<const CollisionMesh> CollisionMesh::CookTriangles(std::span<const Vector3f> points,
+                                                                  std::span<const uint32_t> triangles, bool mirrored) {
+    std::unique_ptr<CollisionMeshData> mesh = CollisionMeshData::Cook(points, triangles, mirrored);
+    return mesh ? std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh))) : nullptr;
 }
 
 std::shared_ptr<const CollisionMesh> CollisionMesh::CookConvex(std::span<const Vector3f> points,

@@ -8,7 +8,9 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <mutex>
+#include <span>
 #include <vector>
 
 /// One side of a triangle. A surface can only be touched along edges that stand out from it.
@@ -29,7 +31,12 @@ struct MeshTriangle {
 };
 
 struct CollisionMeshData {
+    /// Triangles. Null, after a report, when none has an area.
+    static std::unique_ptr<CollisionMeshData> Cook(std::span<const Vector3f> points,
+                                                   std::span<const uint32_t> triangles, bool mirrored = false);
+
     bool isConvex = false;
+    bool isSolid = false;    ///< the triangles enclose a convex body
     bool isMirrored = false; ///< the second and third corner of each triangle have changed places
 
     /// The corners of the hull. Made on first use for triangles, which need it only on a body that moves freely.

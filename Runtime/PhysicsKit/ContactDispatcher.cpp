@@ -11,16 +11,23 @@
 
 namespace {
 
-/// Contacts with a mesh are known from this distance on, so that the solver can let a shape arrive instead of sinking
-/// in.
-constexpr float kMeshContactRange = 0.2f;
+/// Contacts with a surface are known from this distance on, so that the solver can let a shape arrive instead of
+/// sinking in.
+constexpr float kSurfaceRange = 0.2f;
 
 /// Surfaces that slide faster than this against each other have their dynamic friction.
 constexpr float kSlideSpeed = 0.5f;
 
-const ShapeRecord& FindShape(const btCollisionObjectWrapper* object) {
-    while (!object->getCollisionShape()->getUserPointer()) object = object->m_parent;
-    return *static_cast<const ShapeRecord*>(object->getCollisionShape()->getUserPointer());
+ShapeRecord& ShapeOf(const btCollisionObjectWrapper& object) {
+    return *static_cast<ShapeRecord*>(object.getCollisionShape()->getUserPointer());
+}
+
+const CollisionMeshData& SurfaceOf(const btCollisionObjectWrapper& object) {
+    const btCollisionShape& shape = *object.getCollisionShape();
+    if (!shape.isConvex()) return static_cast<const TriangleMeshShape&>(shape).mesh->GetData();
+    ShapeRecord& record = ShapeOf(object);
+    if (!record.surface) record.surface = ConvexSolid::CookSurface(static_cast<const btConvexShape&>(shape));
+    return *record.surface;
 }
 
 btVector3 VelocityAt(const btCollisionObject& object, const btVector3& point) {
@@ -72,9 +79,14 @@ public:
 
         const btCollisionObject &first = *manifold.getBody0(), &second = *manifold.getBody1();
         const bool isSwapped = &first != m_body0Wrap->getCollisionObject();
-        const ShapeRecord& firstShape = FindShape(isSwapped ? m_body1Wrap : m_body0Wrap);
-        const ShapeRecord& secondShape = FindShape(isSwapped ? m_body0Wrap : m_body1Wrap);
+        const ShapeRecord& firstShape = ::ShapeOf(isSwapped ? *m_body1Wrap : *m_body0Wrap);
+        const ShapeRecord& secondShape = ::ShapeOf(isSwapped ? *m_body0Wrap : *m_body1Wrap);
         if (!(m_CollidingLayers[firstShape.settings.layer] >> secondShape.settings.layer & 1)) return;
+
+        const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
+        const float bounciness = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
+        // What is slowed down before it arrives has no speed left to bounce with.
+        if (bounciness > 0 && distance > 0) return;
 
         const btVector3 pointOnFirst = pointOnSecond + normal * distance;
         btManifoldPoint point(first.getWorldTransform().invXform(pointOnFirst),
@@ -86,7 +98,6 @@ public:
         point.m_index1 = static_cast<int>(secondShape.id.index);
         point.m_partId1 = static_cast<int>(secondShape.id.generation);
 
-        const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
         float frictionA = a.dynamicFriction, frictionB = b.dynamicFriction;
         if (!IsSimple(a) || !IsSimple(b)) {
             const btVector3 velocity = VelocityAt(first, pointOnSecond) - VelocityAt(second, pointOnSecond);
@@ -95,7 +106,7 @@ public:
             frictionB = FrictionFor(b, second.getWorldTransform().getBasis(), slide);
         }
         point.m_combinedFriction = Combine(a.frictionCombine, b.frictionCombine, frictionA, frictionB);
-        point.m_combinedRestitution = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
+        point.m_combinedRestitution = bounciness;
 
         const int known = manifold.getCacheEntry(point);
         if (known >= 0)
@@ -108,25 +119,25 @@ private:
     const std::array<uint32_t, 32>& m_CollidingLayers;
 };
 
-/// A convex shape against a triangle mesh.
-class ContactDispatcher::MeshAlgorithm : public btActivatingCollisionAlgorithm {
+/// A convex shape against the triangles of a mesh, or a round one against the surface of a box or a hull.
+class ContactDispatcher::SurfaceAlgorithm : public btActivatingCollisionAlgorithm {
 public:
-    MeshAlgorithm(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* convex,
-                  const btCollisionObjectWrapper* mesh, bool isMeshFirst)
-        : btActivatingCollisionAlgorithm(info, convex, mesh), m_IsMeshFirst(isMeshFirst),
-          m_Manifold(m_dispatcher->getNewManifold(convex->getCollisionObject(), mesh->getCollisionObject())) {
-        m_Manifold->setContactBreakingThreshold(kMeshContactRange);
+    SurfaceAlgorithm(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* convex,
+                     const btCollisionObjectWrapper* surface, bool isSurfaceFirst)
+        : btActivatingCollisionAlgorithm(info, convex, surface), m_IsSurfaceFirst(isSurfaceFirst),
+          m_Manifold(m_dispatcher->getNewManifold(convex->getCollisionObject(), surface->getCollisionObject())) {
+        m_Manifold->setContactBreakingThreshold(kSurfaceRange);
     }
-    ~MeshAlgorithm() override { m_dispatcher->releaseManifold(m_Manifold); }
+    ~SurfaceAlgorithm() override { m_dispatcher->releaseManifold(m_Manifold); }
 
     void processCollision(const btCollisionObjectWrapper* object0, const btCollisionObjectWrapper* object1,
                           const btDispatcherInfo& info, btManifoldResult* result) override {
-        const btCollisionObjectWrapper& convex = *(m_IsMeshFirst ? object1 : object0);
-        const btCollisionObjectWrapper& mesh = *(m_IsMeshFirst ? object0 : object1);
-        const btTransform& meshPose = mesh.getWorldTransform();
+        const btCollisionObjectWrapper& convex = *(m_IsSurfaceFirst ? object1 : object0);
+        const btCollisionObjectWrapper& surface = *(m_IsSurfaceFirst ? object0 : object1);
+        const btTransform& pose = surface.getWorldTransform();
         const btVector3 middle = convex.getWorldTransform().getOrigin();
         const btVector3 velocity =
-            VelocityAt(*convex.getCollisionObject(), middle) - VelocityAt(*mesh.getCollisionObject(), middle);
+            VelocityAt(*convex.getCollisionObject(), middle) - VelocityAt(*surface.getCollisionObject(), middle);
 
         // All contacts are found anew. What the last ones had to hold is a good first guess for those that took over.
         struct OldContact {
@@ -139,20 +150,19 @@ public:
         for (size_t i = 0; i < oldCount; ++i) {
             const btManifoldPoint& point = m_Manifold->getContactPoint(static_cast<int>(i));
             old[i] = {point.m_normalWorldOnB, point.m_positionWorldOnA - m_OldCenter, point.m_appliedImpulse};
-            oldNormals[i] = point.m_normalWorldOnB * meshPose.getBasis();
+            oldNormals[i] = point.m_normalWorldOnB * pose.getBasis();
         }
         m_Manifold->clearManifold();
 
-        auto& finder = static_cast<ContactDispatcher*>(m_dispatcher)->m_MeshContacts;
-        const auto contacts = finder.Find(
-            static_cast<const TriangleMeshShape*>(mesh.getCollisionShape())->mesh->GetData(),
-            static_cast<const btConvexShape&>(*convex.getCollisionShape()),
-            meshPose.inverse() * convex.getWorldTransform(), velocity * meshPose.getBasis() * info.m_timeStep,
-            {oldNormals.data(), oldCount}, kMeshContactRange);
+        auto& finder = static_cast<ContactDispatcher*>(m_dispatcher)->m_Finder;
+        const auto contacts =
+            finder.Find(SurfaceOf(surface), static_cast<const btConvexShape&>(*convex.getCollisionShape()),
+                        pose.inverse() * convex.getWorldTransform(), velocity * pose.getBasis() * info.m_timeStep,
+                        {oldNormals.data(), oldCount}, kSurfaceRange);
 
         result->setPersistentManifold(m_Manifold);
         for (const MeshContact& contact : contacts)
-            result->addContactPoint(meshPose.getBasis() * contact.normal, meshPose * contact.point, contact.distance);
+            result->addContactPoint(pose.getBasis() * contact.normal, pose * contact.point, contact.distance);
 
         const btVector3 center = convex.getCollisionObject()->getWorldTransform().getOrigin();
         for (int i = 0; i < m_Manifold->getNumContacts(); ++i) {
@@ -176,29 +186,33 @@ public:
     void getAllContactManifolds(btManifoldArray& manifolds) override { manifolds.push_back(m_Manifold); }
 
 private:
-    const bool m_IsMeshFirst;
+    const bool m_IsSurfaceFirst;
     btPersistentManifold* const m_Manifold;
     btVector3 m_OldCenter{0, 0, 0}; ///< of the convex shape's body in the last step
 };
 
 btCollisionAlgorithm*
-ContactDispatcher::MeshAlgorithmMaker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
-                                                                const btCollisionObjectWrapper* object0,
-                                                                const btCollisionObjectWrapper* object1) {
-    void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(MeshAlgorithm));
-    return m_swapped ? new (memory) MeshAlgorithm(info, object1, object0, true)
-                     : new (memory) MeshAlgorithm(info, object0, object1, false);
+ContactDispatcher::SurfaceAlgorithmMaker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                                   const btCollisionObjectWrapper* object0,
+                                                                   const btCollisionObjectWrapper* object1) {
+    void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(SurfaceAlgorithm));
+    return m_swapped ? new (memory) SurfaceAlgorithm(info, object1, object0, true)
+                     : new (memory) SurfaceAlgorithm(info, object0, object1, false);
 }
 
 ContactDispatcher::ContactDispatcher(btCollisionConfiguration* configuration) : btCollisionDispatcher(configuration) {
     collidingLayers.fill(~0u);
     setNearCallback(FindContacts);
-    m_MeshFirst.m_swapped = true;
-    for (const int type :
-         {BOX_SHAPE_PROXYTYPE, SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE}) {
-        registerCollisionCreateFunc(type, TRIANGLE_MESH_SHAPE_PROXYTYPE, &m_MeshSecond);
-        registerCollisionCreateFunc(TRIANGLE_MESH_SHAPE_PROXYTYPE, type, &m_MeshFirst);
-    }
+    m_SurfaceFirst.m_swapped = true;
+    const auto use = [this](int convex, int surface) {
+        registerCollisionCreateFunc(convex, surface, &m_SurfaceSecond);
+        registerCollisionCreateFunc(surface, convex, &m_SurfaceFirst);
+    };
+    for (const int round : {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE})
+        for (const int surface : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE, TRIANGLE_MESH_SHAPE_PROXYTYPE})
+            use(round, surface);
+    for (const int solid : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE})
+        use(solid, TRIANGLE_MESH_SHAPE_PROXYTYPE);
 }
 
 ShapeId ContactDispatcher::ShapeOf(const btManifoldPoint& point, int side) {

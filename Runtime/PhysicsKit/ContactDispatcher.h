@@ -22,6 +22,9 @@ class ContactDispatcher : public btCollisionDispatcher {
 public:
     explicit ContactDispatcher(btCollisionConfiguration* configuration);
 
+    /// The algorithms ask this for pairs that have passed all questions already.
+    bool needsCollision(const btCollisionObject*, const btCollisionObject*) override { return true; }
+
     static ShapeId ShapeOf(const btManifoldPoint& point, int side);
 
     /// Bit j of row i says whether the layers i and j collide.
@@ -30,8 +33,8 @@ public:
 private:
     /// Takes the place of Bullet's own mix of the two objects' surfaces.
     class Result;
-    class MeshAlgorithm;
-    struct MeshAlgorithmMaker : btCollisionAlgorithmCreateFunc {
+    class SurfaceAlgorithm;
+    struct SurfaceAlgorithmMaker : btCollisionAlgorithmCreateFunc {
         btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
                                                        const btCollisionObjectWrapper* object0,
                                                        const btCollisionObjectWrapper* object1) override;
@@ -39,6 +42,6 @@ private:
 
     static void FindContacts(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info);
 
-    MeshAlgorithmMaker m_MeshSecond, m_MeshFirst;
-    MeshContactFinder m_MeshContacts;
+    SurfaceAlgorithmMaker m_SurfaceSecond, m_SurfaceFirst;
+    MeshContactFinder m_Finder;
 };

@@ -10,10 +10,6 @@
 
 namespace {
 
-/// How often joints are solved in each iteration of the solver. A joint far from a body's middle turns it as much as it
-/// moves it, which takes more rounds to settle than contacts need.
-constexpr int kJointSweeps = 4;
-
 /// The part of an error that is corrected in each step.
 constexpr float kCorrection = 0.2f;
 
@@ -63,6 +59,8 @@ float Unwind(float angle, float low, float high) {
 
 } // namespace
 
+bool JointRow::IsHard() const { return softness == 0 && minImpulse == -kUnlimited && maxImpulse == kUnlimited; }
+
 JointConstraint::JointConstraint(btRigidBody& first, btRigidBody& second, const JointSettings& settings)
     : btTypedConstraint(D6_CONSTRAINT_TYPE, first, second), m_Settings(settings) {}
 
@@ -71,18 +69,20 @@ void JointConstraint::SetFrames(const btTransform& first, const btTransform& sec
     m_LocalFrames[1] = second;
 }
 
-/// A blow is over after one step, a weight stays. So only that counts which was there in both of the last steps.
-float JointConstraint::GuessImpulse(int slot) const {
-    const float last = m_Impulses[1][slot], earlier = m_Impulses[0][slot];
-    if (last * earlier <= 0) return 0;
-    return std::abs(last) < std::abs(earlier) ? last : earlier;
+void JointConstraint::TakeImpulse(int slot, float impulse, const btVector3& linear, const btVector3& angular) {
+    m_Impulses[slot] = impulse;
+    m_LinearImpulse += linear;
+    m_AngularImpulse += angular;
 }
 
 std::span<const JointRow> JointConstraint::MakeRows(float seconds) {
     m_Seconds = seconds;
     m_RowCount = 0;
+    m_LastImpulses = std::exchange(m_Impulses, {});
+    m_LinearImpulse = m_AngularImpulse = btVector3(0, 0, 0);
     m_Frames[0] = m_rbA.getWorldTransform() * m_LocalFrames[0];
     m_Frames[1] = m_rbB.getWorldTransform() * m_LocalFrames[1];
+    m_Lever = m_Frames[0].getOrigin() - m_rbA.getWorldTransform().getOrigin();
     HoldPosition();
     HoldAngles();
     return {m_Rows.data(), m_RowCount};
@@ -285,81 +285,114 @@ void JointConstraint::Pull(const Coordinate& coordinate, float spring, float dam
 void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) {
     m_tmpSolverNonContactConstraintPool.resizeNoInitialize(0);
     m_Slots.resizeNoInitialize(0);
+    m_Velocities.resizeNoInitialize(0);
     for (int i = 0; i < count; ++i) {
         auto& joint = static_cast<JointConstraint&>(*joints[i]);
-        btRigidBody &first = joint.getRigidBodyA(), &second = joint.getRigidBodyB();
-        const int firstID = getOrInitSolverBody(first, info.m_timeStep);
-        const int secondID = getOrInitSolverBody(second, info.m_timeStep);
-        btSolverBody &firstBody = m_tmpSolverBodyPool[firstID], &secondBody = m_tmpSolverBodyPool[secondID];
-
-        joint.StartStep();
-        for (const JointRow& row : joint.MakeRows(info.m_timeStep)) {
-            btSolverConstraint solved = {};
-            solved.m_contactNormal1 = row.linear;
-            solved.m_contactNormal2 = -row.linear;
-            solved.m_relpos1CrossNormal = row.angular[0];
-            solved.m_relpos2CrossNormal = row.angular[1];
-            solved.m_angularComponentA = first.getInvInertiaTensorWorld() * row.angular[0] * first.getAngularFactor();
-            solved.m_angularComponentB = second.getInvInertiaTensorWorld() * row.angular[1] * second.getAngularFactor();
-
-            const float mobility = row.linear.dot(row.linear * (firstBody.m_invMass + secondBody.m_invMass)) +
-                                   row.angular[0].dot(solved.m_angularComponentA) +
-                                   row.angular[1].dot(solved.m_angularComponentB);
-            if (!(mobility > SIMD_EPSILON)) continue;
-            const float velocity = row.linear.dot(firstBody.m_linearVelocity - secondBody.m_linearVelocity) +
-                                   row.angular[0].dot(firstBody.m_angularVelocity) +
-                                   row.angular[1].dot(secondBody.m_angularVelocity);
-            solved.m_jacDiagABInv = 1 / (mobility + row.softness);
-            solved.m_rhs = (row.velocity - velocity) * solved.m_jacDiagABInv;
-            solved.m_cfm = row.softness * solved.m_jacDiagABInv;
-            solved.m_lowerLimit = row.minImpulse;
-            solved.m_upperLimit = row.maxImpulse;
-            solved.m_originalContactPoint = &joint;
-            solved.m_overrideNumSolverIterations = info.m_numIterations;
-            solved.m_solverBodyIdA = firstID;
-            solved.m_solverBodyIdB = secondID;
-
-            const float impulse = std::clamp(joint.GuessImpulse(row.slot), row.minImpulse, row.maxImpulse);
-            solved.m_appliedImpulse = impulse;
-            firstBody.internalApplyImpulse(solved.m_contactNormal1 * firstBody.m_invMass, solved.m_angularComponentA,
-                                           impulse);
-            secondBody.internalApplyImpulse(solved.m_contactNormal2 * secondBody.m_invMass, solved.m_angularComponentB,
-                                            impulse);
-            m_tmpSolverNonContactConstraintPool.push_back(solved);
-            m_Slots.push_back(row.slot);
-        }
+        const std::span<const JointRow> rows = joint.MakeRows(info.m_timeStep);
+        const int firstRow = m_tmpSolverNonContactConstraintPool.size();
+        for (const JointRow& row : rows)
+            if (row.IsHard()) AddRow(joint, row, firstRow, info);
+        const int hardEnd = m_tmpSolverNonContactConstraintPool.size();
+        for (const JointRow& row : rows)
+            if (!row.IsHard()) AddRow(joint, row, firstRow, info, hardEnd);
     }
 }
 
+/// Each row is made independent of the hard rows before it: its impulse brings along what keeps them as they are.
+/// So one joint alone is solved at once, however much its motions depend on each other.
+void JointSolver::AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
+                         int hardEnd) {
+    const btRigidBody &first = joint.getRigidBodyA(), &second = joint.getRigidBodyB();
+    btSolverConstraint solved = {};
+    solved.m_solverBodyIdA = getOrInitSolverBody(joint.getRigidBodyA(), info.m_timeStep);
+    solved.m_solverBodyIdB = getOrInitSolverBody(joint.getRigidBodyB(), info.m_timeStep);
+    btSolverBody& firstBody = m_tmpSolverBodyPool[solved.m_solverBodyIdA];
+    btSolverBody& secondBody = m_tmpSolverBodyPool[solved.m_solverBodyIdB];
+    const btVector3 inverseMasses = firstBody.m_invMass + secondBody.m_invMass;
+
+    solved.m_contactNormal1 = row.linear;
+    solved.m_relpos1CrossNormal = row.angular[0];
+    solved.m_relpos2CrossNormal = row.angular[1];
+    solved.m_angularComponentA = first.getInvInertiaTensorWorld() * row.angular[0] * first.getAngularFactor();
+    solved.m_angularComponentB = second.getInvInertiaTensorWorld() * row.angular[1] * second.getAngularFactor();
+    const auto mobilityAlong = [&](const btSolverConstraint& other) {
+        return solved.m_contactNormal1.dot(other.m_contactNormal1 * inverseMasses) +
+               solved.m_relpos1CrossNormal.dot(other.m_angularComponentA) +
+               solved.m_relpos2CrossNormal.dot(other.m_angularComponentB);
+    };
+
+    const float ownMobility = mobilityAlong(solved);
+    float velocity = row.velocity;
+    for (int i = firstRow; i < (hardEnd < 0 ? m_tmpSolverNonContactConstraintPool.size() : hardEnd); ++i) {
+        const btSolverConstraint& hard = m_tmpSolverNonContactConstraintPool[i];
+        const float share = mobilityAlong(hard) * hard.m_jacDiagABInv;
+        solved.m_contactNormal1 -= hard.m_contactNormal1 * share;
+        solved.m_relpos1CrossNormal -= hard.m_relpos1CrossNormal * share;
+        solved.m_relpos2CrossNormal -= hard.m_relpos2CrossNormal * share;
+        solved.m_angularComponentA -= hard.m_angularComponentA * share;
+        solved.m_angularComponentB -= hard.m_angularComponentB * share;
+        velocity -= m_Velocities[i] * share;
+    }
+    // Nothing can move this way, or the hard rows hold it already.
+    const float mobility = mobilityAlong(solved);
+    if (!(mobility > SIMD_EPSILON && mobility > 1e-4f * ownMobility)) return;
+
+    solved.m_contactNormal2 = -solved.m_contactNormal1;
+    const float oldVelocity = solved.m_contactNormal1.dot(firstBody.m_linearVelocity - secondBody.m_linearVelocity) +
+                              solved.m_relpos1CrossNormal.dot(firstBody.m_angularVelocity) +
+                              solved.m_relpos2CrossNormal.dot(secondBody.m_angularVelocity);
+    solved.m_jacDiagABInv = 1 / (mobility + row.softness);
+    solved.m_rhs = (velocity - oldVelocity) * solved.m_jacDiagABInv;
+    solved.m_cfm = row.softness * solved.m_jacDiagABInv;
+    solved.m_lowerLimit = row.minImpulse;
+    solved.m_upperLimit = row.maxImpulse;
+    solved.m_originalContactPoint = &joint;
+    solved.m_overrideNumSolverIterations = info.m_numIterations;
+
+    const float impulse = std::clamp(joint.GuessImpulse(row.slot), row.minImpulse, row.maxImpulse);
+    solved.m_appliedImpulse = impulse;
+    firstBody.internalApplyImpulse(solved.m_contactNormal1 * firstBody.m_invMass, solved.m_angularComponentA, impulse);
+    secondBody.internalApplyImpulse(solved.m_contactNormal2 * secondBody.m_invMass, solved.m_angularComponentB,
+                                    impulse);
+
+    m_tmpSolverNonContactConstraintPool.push_back(solved);
+    m_Slots.push_back(row.slot);
+    m_Velocities.push_back(velocity);
+}
+
+/// Pushes bodies apart that overlap deeply. Mostly there are none, which Bullet finds out again in each iteration.
+void JointSolver::solveGroupCacheFriendlySplitImpulseIterations(btCollisionObject** bodies, int bodyCount,
+                                                                btPersistentManifold** manifolds, int manifoldCount,
+                                                                btTypedConstraint** joints, int jointCount,
+                                                                const btContactSolverInfo& info, btIDebugDraw* drawer) {
+    for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i)
+        if (m_tmpSolverContactConstraintPool[i].m_rhsPenetration != 0)
+            return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlySplitImpulseIterations(
+                bodies, bodyCount, manifolds, manifoldCount, joints, jointCount, info, drawer);
+}
+
+/// Joints are solved twice in each iteration. Contacts settle sooner than chains of bodies.
 btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
                                            btPersistentManifold** manifolds, int manifoldCount,
                                            btTypedConstraint** joints, int jointCount, const btContactSolverInfo& info,
                                            btIDebugDraw* drawer) {
-    for (int sweep = 1; sweep < kJointSweeps; ++sweep)
-        for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
-            const btSolverConstraint& row = m_tmpSolverNonContactConstraintPool[i];
-            resolveSingleConstraintRowGeneric(m_tmpSolverBodyPool[row.m_solverBodyIdA],
-                                              m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
-        }
+    for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
+        const btSolverConstraint& row = m_tmpSolverNonContactConstraintPool[i];
+        resolveSingleConstraintRowGeneric(m_tmpSolverBodyPool[row.m_solverBodyIdA],
+                                          m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
+    }
     return btSequentialImpulseConstraintSolver::solveSingleIteration(iteration, bodies, bodyCount, manifolds,
                                                                      manifoldCount, joints, jointCount, info, drawer);
 }
 
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
                                                     const btContactSolverInfo& info) {
-    const JointConstraint* last = nullptr;
     for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
         const btSolverConstraint& solved = m_tmpSolverNonContactConstraintPool[i];
         auto& joint = *static_cast<JointConstraint*>(solved.m_originalContactPoint);
-        if (&joint != last) {
-            joint.linearImpulse.setZero();
-            joint.angularImpulse.setZero();
-            last = &joint;
-        }
         const float impulse = solved.m_appliedImpulse;
-        joint.SaveImpulse(m_Slots[i], impulse);
-        joint.linearImpulse += solved.m_contactNormal1 * impulse;
-        if (solved.m_contactNormal1.isZero()) joint.angularImpulse += solved.m_relpos1CrossNormal * impulse;
+        joint.TakeImpulse(m_Slots[i], impulse, solved.m_contactNormal1 * impulse,
+                          solved.m_relpos1CrossNormal * impulse);
     }
     return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlyFinish(bodies, count, info);
 }

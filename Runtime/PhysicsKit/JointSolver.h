@@ -24,6 +24,9 @@ struct JointRow {
     float velocity;     ///< wanted
     float softness = 0; ///< how much velocity the row lets through for each impulse
     float minImpulse, maxImpulse;
+
+    /// Whether the velocity must be had at any price.
+    bool IsHard() const;
 };
 
 class JointConstraint final : public btTypedConstraint {
@@ -37,13 +40,13 @@ public:
     /// Made anew for the next step.
     std::span<const JointRow> MakeRows(float seconds);
 
-    /// The impulse to start a row from.
-    float GuessImpulse(int slot) const;
-    void SaveImpulse(int slot, float impulse) { m_Impulses[2][slot] = impulse; }
-    /// Before the first of both in each step.
-    void StartStep() { m_Impulses = {m_Impulses[1], m_Impulses[2], {}}; }
+    /// The impulse to start a row from. With the whole of the last one, chains would never come to rest.
+    float GuessImpulse(int slot) const { return 0.7f * m_LastImpulses[slot]; }
+    void TakeImpulse(int slot, float impulse, const btVector3& linear, const btVector3& angular);
 
-    btVector3 linearImpulse{0, 0, 0}, angularImpulse{0, 0, 0}; ///< on the first body, in the last step
+    // On the first body in the last step, the angular one about the joint's anchor.
+    const btVector3& GetLinearImpulse() const { return m_LinearImpulse; }
+    btVector3 GetAngularImpulse() const { return m_AngularImpulse - m_Lever.cross(m_LinearImpulse); }
 
     void getInfo1(btConstraintInfo1*) override {}
     void getInfo2(btConstraintInfo2*) override {}
@@ -81,13 +84,20 @@ private:
     float m_Seconds = 0;
     std::array<JointRow, 16> m_Rows;
     size_t m_RowCount = 0;
-    std::array<std::array<float, 16>, 3> m_Impulses{}; ///< of the last two steps and this one, by slot
+
+    std::array<float, 16> m_Impulses{}, m_LastImpulses{}; ///< by slot
+    btVector3 m_LinearImpulse{0, 0, 0}, m_AngularImpulse{0, 0, 0};
+    btVector3 m_Lever{0, 0, 0}; ///< from the first body's centre to the anchor
 };
 
-/// Solves only joints of the class above.
+/// Bullet's solver for contacts, with our own joints in place of Bullet's.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 protected:
     void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
+    void solveGroupCacheFriendlySplitImpulseIterations(btCollisionObject** bodies, int bodyCount,
+                                                       btPersistentManifold** manifolds, int manifoldCount,
+                                                       btTypedConstraint** joints, int jointCount,
+                                                       const btContactSolverInfo& info, btIDebugDraw* drawer) override;
     btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
                                   btPersistentManifold** manifolds, int manifoldCount, btTypedConstraint** joints,
                                   int jointCount, const btContactSolverInfo& info, btIDebugDraw* drawer) override;
@@ -95,5 +105,10 @@ protected:
                                            const btContactSolverInfo& info) override;
 
 private:
-    btAlignedObjectArray<int> m_Slots; ///< of each row
+    void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
+                int hardEnd = -1);
+
+    // Of each row.
+    btAlignedObjectArray<int> m_Slots;
+    btAlignedObjectArray<float> m_Velocities;
 };

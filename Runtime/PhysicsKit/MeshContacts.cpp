@@ -2,9 +2,7 @@
 
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
 
-#include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
-#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btSphereShape.h>
 
 #include <algorithm>
@@ -108,8 +106,9 @@ std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& me
         });
         mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
         DropHiddenEdges();
+        if (mesh.isSolid) LeaveTheShortWay();
     } else {
-        TakeSolid(shape, pose);
+        m_Solid.Take(shape, pose);
         ForEachTriangle touch([&](uint32_t index) { TouchSolid(mesh.triangles[index]); });
         mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
     }
@@ -119,15 +118,14 @@ std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& me
 
 bool MeshContactFinder::IsInFront(const MeshTriangle& triangle, const btVector3& point) const {
     const float height = triangle.normal.dot(point - triangle.corners[0]);
-    if (height >= 0) return true;
+    if (height >= 0 || m_Mesh->isSolid) return true;
     for (const btVector3& normal : m_LastNormals)
         if (const float agreement = normal.dot(triangle.normal); std::abs(agreement) > 0.3f) return agreement > 0;
     return height - triangle.normal.dot(m_Motion) >= 0;
 }
 
-void MeshContactFinder::Add(const btVector3& point, const btVector3& normal, float distance,
-                            const MeshTriangle& triangle, bool isOnFace) {
-    if (distance < m_Range) m_Contacts.push_back({point, normal, distance, triangle.sourceIndex, isOnFace});
+void MeshContactFinder::Add(const MeshContact& contact) {
+    if (contact.distance < m_Range) m_Contacts.push_back(contact);
 }
 
 void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& round) {
@@ -153,11 +151,13 @@ void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& rou
         const btVector3 middle = round.ends[0].lerp(round.ends[1], t);
         const float height = heights[0] + (heights[1] - heights[0]) * t;
         const bool isInFront = IsInFront(triangle, middle);
-        Add(middle - triangle.normal * height, isInFront ? triangle.normal : -triangle.normal,
-            (isInFront ? height : -height) - round.radius, triangle, true);
+        Add({middle - triangle.normal * height, isInFront ? triangle.normal : -triangle.normal,
+             (isInFront ? height : -height) - round.radius, triangle.sourceIndex, true, height < 0});
     }
 }
 
+/// A contact holds the shape as if there was a plane. Near an edge that is only true once they meet: before, the plane
+/// would stop a wheel that passes over.
 void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& round) {
     const btVector3 line = round.ends[1] - round.ends[0];
     for (int i = 0; i < 3; ++i) {
@@ -183,10 +183,10 @@ void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& ro
             const btVector3 point = start + along * places[k];
             const btVector3 out = ClosestOnLine(round.ends[0], round.ends[1], point) - point;
             const float distance = out.length();
-            if (distance > round.radius + m_Range || distance < kTolerance * round.radius) continue;
+            if (distance > round.radius || distance < kTolerance * round.radius) continue;
             const btVector3 direction = out / distance;
             if (direction.dot(edge.inward) > kTolerance || direction.dot(edge.neighborInward) > kTolerance) continue;
-            Add(point, direction, distance - round.radius, triangle, false);
+            Add({point, direction, distance - round.radius, triangle.sourceIndex});
         }
     }
 }
@@ -197,9 +197,9 @@ void MeshContactFinder::TouchCorners(const MeshTriangle& triangle, const Round& 
         const btVector3& point = triangle.corners[i];
         const btVector3 out = ClosestOnLine(round.ends[0], round.ends[1], point) - point;
         const float distance = out.length();
-        if (distance > round.radius + m_Range || distance < kTolerance * round.radius) continue;
+        if (distance > round.radius || distance < kTolerance * round.radius) continue;
         if (FallsAway(*m_Mesh, triangle, i, out / distance))
-            Add(point, out / distance, distance - round.radius, triangle, false);
+            Add({point, out / distance, distance - round.radius, triangle.sourceIndex});
     }
 }
 
@@ -214,48 +214,18 @@ void MeshContactFinder::DropHiddenEdges() {
     });
 }
 
-void MeshContactFinder::TakeSolid(const btConvexShape& shape, const btTransform& pose) {
-    Solid& solid = m_Solid;
-    solid.corners.clear();
-    solid.indices.clear();
-    solid.faces.clear();
-    solid.edges.clear();
-
-    if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
-        const btVector3 half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
-        for (int i = 0; i < 8; ++i)
-            solid.corners.push_back(pose * btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
-                                                     i & 4 ? half.z() : -half.z()));
-        for (int axis = 0; axis < 3; ++axis) {
-            const btVector3 direction = pose.getBasis().getColumn(axis);
-            solid.edges.push_back(direction);
-            const uint32_t u = 1u << (axis + 1) % 3, v = 1u << (axis + 2) % 3;
-            for (const uint32_t side : {0u, 1u << axis}) {
-                const uint32_t start = static_cast<uint32_t>(solid.indices.size());
-                solid.indices.insert(solid.indices.end(), {side, side | u, side | u | v, side | v});
-                const btVector3 normal = side ? direction : -direction;
-                solid.faces.push_back({normal, normal.dot(solid.corners[side]), start, start + 4});
-            }
-        }
-        return;
-    }
-
-    const btConvexPolyhedron& hull = *static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
-    for (int i = 0; i < hull.m_vertices.size(); ++i) solid.corners.push_back(pose * hull.m_vertices[i]);
-    for (int i = 0; i < hull.m_uniqueEdges.size(); ++i) solid.edges.push_back(pose.getBasis() * hull.m_uniqueEdges[i]);
-    for (int i = 0; i < hull.m_faces.size(); ++i) {
-        const btFace& face = hull.m_faces[i];
-        const uint32_t start = static_cast<uint32_t>(solid.indices.size());
-        for (int k = 0; k < face.m_indices.size(); ++k)
-            solid.indices.push_back(static_cast<uint32_t>(face.m_indices[k]));
-        const btVector3 normal = pose.getBasis() * btVector3(face.m_plane[0], face.m_plane[1], face.m_plane[2]);
-        solid.faces.push_back({normal, normal.dot(solid.corners[solid.indices[start]]), start,
-                               static_cast<uint32_t>(solid.indices.size())});
-    }
+/// From within a solid, the nearest face is the way out. The others are behind the shape as well.
+void MeshContactFinder::LeaveTheShortWay() {
+    const MeshContact* nearest = nullptr;
+    for (const MeshContact& contact : m_Contacts)
+        if (contact.isInside && (!nearest || contact.distance > nearest->distance)) nearest = &contact;
+    if (!nearest) return;
+    const btVector3 out = nearest->normal;
+    std::erase_if(m_Contacts, [&](const MeshContact& contact) { return contact.normal.dot(out) < 0.99f; });
 }
 
 void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
-    const Solid& solid = m_Solid;
+    const ConvexSolid& solid = m_Solid;
     btVector3 middle(0, 0, 0);
     for (const btVector3& corner : solid.corners) middle += corner;
     middle /= static_cast<float>(solid.corners.size());
@@ -280,8 +250,8 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
         return FallsAway(*m_Mesh, triangle, farthest, direction);
     };
 
-    const Face* solidFace = nullptr;
-    for (const Face& face : solid.faces) {
+    const ConvexSolid::Face* solidFace = nullptr;
+    for (const ConvexSolid::Face& face : solid.faces) {
         const float distance = lowest(triangle.corners, face.normal) - face.offset;
         if (distance > m_Range) return;
         if (distance > best && isOutward(-face.normal)) {
@@ -319,7 +289,7 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
             *std::ranges::min_element(solid.corners, {}, [&](const btVector3& point) { return edgeNormal.dot(point); });
         const btVector3 reach = edgeDirection * (2 * (middle - corner).length());
         const float place = ClosestApproach(start, end, corner - reach, corner + reach);
-        Add(start.lerp(end, place), edgeNormal, best, triangle, false);
+        Add({start.lerp(end, place), edgeNormal, best, triangle.sourceIndex});
         return;
     }
 
@@ -338,12 +308,12 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
             m_Polygon.swap(m_Clipped);
         }
         for (const btVector3& point : m_Polygon)
-            Add(point, -solidFace->normal, solidFace->normal.dot(point) - solidFace->offset, triangle, false);
+            Add({point, -solidFace->normal, solidFace->normal.dot(point) - solidFace->offset, triangle.sourceIndex});
         return;
     }
 
-    const Face& facing =
-        *std::ranges::min_element(solid.faces, {}, [&](const Face& face) { return face.normal.dot(normal); });
+    const ConvexSolid::Face& facing = *std::ranges::min_element(
+        solid.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
     for (uint32_t i = facing.start; i < facing.end; ++i) m_Polygon.push_back(solid.corners[solid.indices[i]]);
     for (int i = 0; i < 3; ++i) {
         Clip(m_Polygon, triangle.edges[i].inward, triangle.corners[i], m_Clipped);
@@ -351,7 +321,7 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
     }
     for (const btVector3& point : m_Polygon) {
         const float height = normal.dot(point - triangle.corners[0]);
-        Add(point - normal * height, normal, height, triangle, true);
+        Add({point - normal * height, normal, height, triangle.sourceIndex, true});
     }
 }
 

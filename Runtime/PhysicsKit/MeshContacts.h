@@ -11,14 +11,12 @@
 // All is in the space of the mesh.
 #pragma once
 
-#include <LinearMath/btTransform.h>
+#include "Runtime/PhysicsKit/ConvexSolid.h"
 
 #include <cstdint>
 #include <span>
 #include <vector>
 
-class btConvexShape;
-struct CollisionMeshData;
 struct MeshTriangle;
 
 struct MeshContact {
@@ -27,6 +25,7 @@ struct MeshContact {
     float distance = 0; ///< negative for an overlap
     uint32_t triangle = 0;
     bool isOnFace = false;
+    bool isInside = false; ///< the shape's middle is behind the face
 };
 
 class MeshContactFinder {
@@ -44,36 +43,22 @@ private:
         btVector3 ends[2];
         float radius;
     };
-    struct Face {
-        btVector3 normal;
-        float offset;
-        uint32_t start, end; ///< in `indices`
-    };
-    /// A box or a hull, its corners brought into the space of the mesh.
-    struct Solid {
-        std::vector<btVector3> corners;
-        std::vector<uint32_t> indices;
-        std::vector<Face> faces;
-        std::vector<btVector3> edges; ///< directions
-    };
-
     void TouchFace(const MeshTriangle& triangle, const Round& round);
     void TouchEdges(const MeshTriangle& triangle, const Round& round);
     void TouchCorners(const MeshTriangle& triangle, const Round& round);
     void TouchSolid(const MeshTriangle& triangle);
-    void TakeSolid(const btConvexShape& shape, const btTransform& pose);
 
     bool IsInFront(const MeshTriangle& triangle, const btVector3& point) const;
-    void Add(const btVector3& point, const btVector3& normal, float distance, const MeshTriangle& triangle,
-             bool isOnFace);
+    void Add(const MeshContact& contact);
     void DropHiddenEdges();
+    void LeaveTheShortWay();
     void KeepBest(float size);
 
     const CollisionMeshData* m_Mesh = nullptr;
     btVector3 m_Motion;
     std::span<const btVector3> m_LastNormals;
     float m_Range = 0;
-    Solid m_Solid;
+    ConvexSolid m_Solid;
     std::vector<btVector3> m_Polygon, m_Clipped;
     std::vector<MeshContact> m_Contacts;
 };

@@ -262,6 +262,7 @@ struct PhysicsScene::World {
         built->setUserPointer(&shape);
         // The old one is in use until the actor is assembled.
         std::swap(shape.shape, built);
+        shape.surface.reset();
         if (shape.trigger) {
             simulation->ForgetContacts(*shape.trigger);
             shape.trigger->setCollisionShape(shape.shape.get());
@@ -355,8 +356,8 @@ struct PhysicsScene::World {
     void BreakJoints(float seconds) {
         jointBreaks.clear();
         for (JointRecord* joint : holdingJoints) {
-            const float force = joint->constraint->linearImpulse.length() / seconds;
-            const float torque = joint->constraint->angularImpulse.length() / seconds;
+            const float force = joint->constraint->GetLinearImpulse().length() / seconds;
+            const float torque = joint->constraint->GetAngularImpulse().length() / seconds;
             if (force < joint->settings.breakForce && torque < joint->settings.breakTorque) continue;
             jointBreaks.push_back({joint->id, std::max(force, torque) * seconds});
         }

@@ -61,7 +61,7 @@ struct SurfaceMaterial {
 
     /// Along this direction of the shape's own space the second pair of frictions counts. Zero: the first pair counts
     /// everywhere.
-    Vector3f frictionDirection2;
+    Vector3f frictionDirection2{};
     float dynamicFriction2 = 0;
     float staticFriction2 = 0;
 };
@@ -87,8 +87,8 @@ using ShapeGeometry = std::variant<BoxGeometry, SphereGeometry, CapsuleGeometry,
 
 struct ShapeSettings {
     ShapeGeometry geometry;
-    PhysicsPose localPose; ///< in the actor's space
-    MaterialId material;
+    PhysicsPose localPose{}; ///< in the actor's space
+    MaterialId material{};
     int layer = 0;          ///< 0 to 31
     bool isTrigger = false; ///< reports what enters and leaves it, and holds nothing up
     bool hitByRays = true;  ///< also by sweeps

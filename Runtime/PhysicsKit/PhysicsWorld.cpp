@@ -1,6 +1,7 @@
 #include "Runtime/PhysicsKit/PhysicsWorld.h"
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
+#include "Runtime/PhysicsKit/SceneQueries.h"
 
 #include <algorithm>
 
@@ -54,7 +55,9 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     FindTouches(settings, seconds);
     solveConstraints(info);
     LimitSpins();
+    SlowFastBodies(seconds);
     integrateTransforms(seconds);
+    for (const auto& [body, velocity] : m_SlowedBodies) body->setLinearVelocity(velocity);
     updateActivationState(seconds);
 }
 
@@ -107,6 +110,27 @@ void PhysicsWorld::LimitSpins() {
                 LimitLength(actor->body->getAngularVelocity(), actor->settings.maxAngularVelocity));
 }
 
+/// Lets bodies that must not pass through thin things go only as far as to the next one. They run into it in the next
+/// step, with the speed that they have. What is swept is a ball half as thick as the body.
+void PhysicsWorld::SlowFastBodies(float seconds) {
+    m_SlowedBodies.clear();
+    for (ActorRecord* actor : m_Bodies) {
+        btRigidBody& body = *actor->body;
+        if (!actor->settings.isContinuous || actor->settings.isKinematic || !body.isActive()) continue;
+        btVector3 min, max;
+        body.getCollisionShape()->getAabb(btTransform::getIdentity(), min, max);
+        const float radius = (max - min)[(max - min).minAxis()] / 4;
+        const btVector3 velocity = body.getLinearVelocity();
+        const float way = velocity.length() * seconds;
+        ShapeHit hit;
+        if (way <= radius ||
+            !Sweep(*this, body.getCenterOfMassPosition(), velocity.normalized(), way, radius, ~0u, hit, actor))
+            continue;
+        m_SlowedBodies.emplace_back(&body, velocity);
+        body.setLinearVelocity(velocity * (hit.distance / way));
+    }
+}
+
 // Before the solver runs, so that the velocities are those of the impact.
 void PhysicsWorld::FindTouches(const PhysicsSettings& settings, float seconds) {
     m_Contacts.StartStep();
@@ -117,10 +141,12 @@ void PhysicsWorld::FindTouches(const PhysicsSettings& settings, float seconds) {
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
         btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
         if (manifold.getNumContacts() == 0) continue;
+        const bool isAwake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
         if (IsTrigger(*manifold.getBody0()) || IsTrigger(*manifold.getBody1())) {
             SeeTrigger(manifold);
             continue;
         }
+        if (!isAwake) continue;
         for (int k = 0; k < manifold.getNumContacts(); ++k) {
             btManifoldPoint& point = manifold.getContactPoint(k);
             point.m_distance1 = std::max(point.m_distance1, -greatestDepth);
@@ -159,12 +185,13 @@ void PhysicsWorld::SeeContact(const btPersistentManifold& manifold, float touchD
         }
         if (!arrives) return;
         touch = &m_Contacts.Begin(first->id, second->id);
+        touch->data.bodies[0] = first->body.get();
+        touch->data.bodies[1] = second->body.get();
         const btManifoldPoint& point = manifold.getContactPoint(0);
         touch->data.shapes[0] = ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0);
         touch->data.shapes[1] = ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1);
     }
-    const bool isAwake = first->body->isActive() || second->body->isActive();
-    if (!touch->isNew && (reporting != ContactReporting::BeginEndAndStay || !isAwake)) return;
+    if (!touch->isNew && reporting != ContactReporting::BeginEndAndStay) return;
 
     touch->data.relativeVelocity = FromBullet(first->body->getLinearVelocity() - second->body->getLinearVelocity());
     const auto index = static_cast<uint32_t>(touch - m_Contacts.GetTouches().data());
@@ -200,7 +227,10 @@ void PhysicsWorld::ReportContacts() {
     for (const FoundPoint& found : m_FoundPoints)
         contactPoints[m_Contacts.GetTouches()[found.touch].data.nextPoint++] = found.point;
 
-    m_Contacts.EndStep([this](const auto& touch) {
+    const auto rests = [](const ContactTouch& touch) {
+        return touch.bodies[0] && touch.bodies[1] && !touch.bodies[0]->isActive() && !touch.bodies[1]->isActive();
+    };
+    m_Contacts.EndStep(rests, [this](const auto& touch) {
         contactReports.push_back(
             {kContactEnd, {touch.first, touch.second}, {touch.data.shapes[0], touch.data.shapes[1]}, {}, 0, 0});
     });
@@ -222,7 +252,8 @@ void PhysicsWorld::SeeTrigger(const btPersistentManifold& manifold) {
 
 void PhysicsWorld::ReportTriggers() {
     triggerReports.clear();
-    m_Triggers.EndStep([this](const auto& touch) {
+    const auto rests = [](const TriggerTouch&) { return false; };
+    m_Triggers.EndStep(rests, [this](const auto& touch) {
         triggerReports.push_back({TriggerEvent::Leave, touch.first, touch.second});
     });
     for (const auto& touch : m_Triggers.GetTouches())
@@ -240,6 +271,9 @@ void PhysicsWorld::AddActor(ActorRecord& actor) {
 void PhysicsWorld::RemoveActor(ActorRecord& actor) {
     WakeAround(*actor.body);
     std::erase(m_Bodies, &actor);
+    for (auto& touch : m_Contacts.GetTouches())
+        for (const btRigidBody*& body : touch.data.bodies)
+            if (body == actor.body.get()) body = nullptr;
     removeRigidBody(actor.body.get());
 }
 

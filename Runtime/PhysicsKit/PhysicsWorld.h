@@ -44,7 +44,8 @@ public:
 
 private:
     struct ContactTouch {
-        ShapeId shapes[2]; ///< that met first
+        const btRigidBody* bodies[2]; ///< null once they left the world
+        ShapeId shapes[2];            ///< that met first
         Vector3f relativeVelocity;
         uint32_t pointCount = 0;
         uint32_t nextPoint = 0;
@@ -65,10 +66,12 @@ private:
     void ReportContacts();
     void ReportTriggers();
     void LimitSpins();
+    void SlowFastBodies(float seconds);
 
     std::vector<ActorRecord*> m_Bodies;
     std::vector<ShapeRecord*> m_BodyTriggers;
     TouchTable<ActorId, ContactTouch> m_Contacts;
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
     std::vector<FoundPoint> m_FoundPoints;
+    std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back
 };

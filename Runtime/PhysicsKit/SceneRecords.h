@@ -15,6 +15,7 @@
 #include <vector>
 
 class JointConstraint;
+struct CollisionMeshData;
 
 /// Holds records that never move, and finds them by their IDs. An ID whose record was removed finds nothing, also when
 /// the place is in use again.
@@ -82,6 +83,8 @@ struct ShapeRecord {
     ShapeSettings settings;
     const SurfaceMaterial* material = nullptr;
     std::unique_ptr<btCollisionShape> shape; ///< points back here
+    /// Of a box or a hull, for round shapes that touch it. Made when the first one comes near.
+    std::shared_ptr<const CollisionMeshData> surface;
     std::unique_ptr<btCollisionObject> trigger;
 };
 

@@ -1,7 +1,7 @@
 // Remembers which pairs touch, so that each touch begins once and ends once.
 //
-// In each step, every pair that touches is seen. Those that were not are over. The pairs stand in one array in the
-// order in which they began; a small hash table finds them.
+// In each step, every pair that touches is seen. Those that were not are over, unless they rest. The pairs stand in one
+// array in the order in which they began; a small hash table finds them.
 #pragma once
 
 #include <algorithm>
@@ -42,11 +42,11 @@ public:
         return m_Touches.back();
     }
 
-    /// Calls `ended` for each pair that was not seen in this step, and forgets it.
-    template <class Function> void EndStep(Function ended) {
-        const auto over = std::stable_partition(m_Touches.begin(), m_Touches.end(),
-                                                [this](const Touch& touch) { return touch.seenInStep == m_Step; });
-        if (over == m_Touches.end()) return;
+    /// Forgets the pairs that were neither seen in this step nor rest, and calls `ended` for each.
+    template <class Rests, class Ended> void EndStep(Rests rests, Ended ended) {
+        const auto goesOn = [&](const Touch& touch) { return touch.seenInStep == m_Step || rests(touch.data); };
+        if (std::ranges::all_of(m_Touches, goesOn)) return;
+        const auto over = std::stable_partition(m_Touches.begin(), m_Touches.end(), goesOn);
         std::for_each(over, m_Touches.end(), ended);
         m_Touches.erase(over, m_Touches.end());
         FillSlots();

@@ -1,0 +1,64 @@
+#include "Runtime/PhysicsKit/ConvexSolid.h"
+
+#include "Runtime/PhysicsKit/BulletTypes.h"
+#include "Runtime/PhysicsKit/CollisionMeshData.h"
+
+#include <BulletCollision/CollisionShapes/btBoxShape.h>
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+
+void ConvexSolid::Take(const btConvexShape& shape, const btTransform& pose) {
+    corners.clear();
+    indices.clear();
+    faces.clear();
+    edges.clear();
+
+    if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
+        const btVector3 half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
+        for (int i = 0; i < 8; ++i)
+            corners.push_back(pose * btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
+                                               i & 4 ? half.z() : -half.z()));
+        for (int axis = 0; axis < 3; ++axis) {
+            const btVector3 direction = pose.getBasis().getColumn(axis);
+            edges.push_back(direction);
+            const uint32_t u = 1u << (axis + 1) % 3, v = 1u << (axis + 2) % 3;
+            for (const uint32_t side : {0u, 1u << axis}) {
+                const uint32_t start = static_cast<uint32_t>(indices.size());
+                indices.insert(indices.end(), {side, side | u, side | u | v, side | v});
+                const btVector3 normal = side ? direction : -direction;
+                faces.push_back({normal, normal.dot(corners[side]), start, start + 4});
+            }
+        }
+        return;
+    }
+
+    const btConvexPolyhedron& hull = *static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
+    for (int i = 0; i < hull.m_vertices.size(); ++i) corners.push_back(pose * hull.m_vertices[i]);
+    for (int i = 0; i < hull.m_uniqueEdges.size(); ++i) edges.push_back(pose.getBasis() * hull.m_uniqueEdges[i]);
+    for (int i = 0; i < hull.m_faces.size(); ++i) {
+        const btFace& face = hull.m_faces[i];
+        const uint32_t start = static_cast<uint32_t>(indices.size());
+        for (int k = 0; k < face.m_indices.size(); ++k) indices.push_back(static_cast<uint32_t>(face.m_indices[k]));
+        const btVector3 normal = pose.getBasis() * btVector3(face.m_plane[0], face.m_plane[1], face.m_plane[2]);
+        faces.push_back({normal, normal.dot(corners[indices[start]]), start, static_cast<uint32_t>(indices.size())});
+    }
+}
+
+std::shared_ptr<const CollisionMeshData> ConvexSolid::CookSurface(const btConvexShape& shape) {
+    ConvexSolid solid;
+    solid.Take(shape, btTransform::getIdentity());
+    std::vector<Vector3f> points;
+    for (const btVector3& corner : solid.corners) points.push_back(FromBullet(corner));
+
+    std::vector<uint32_t> triangles;
+    for (const Face& face : solid.faces)
+        for (uint32_t i = face.start + 1; i + 1 < face.end; ++i) {
+            const uint32_t a = solid.indices[face.start];
+            uint32_t b = solid.indices[i], c = solid.indices[i + 1];
+            const btVector3 area = (solid.corners[b] - solid.corners[a]).cross(solid.corners[c] - solid.corners[a]);
+            if (area.dot(face.normal) < 0) std::swap(b, c);
+            triangles.insert(triangles.end(), {a, b, c});
+        }
+    std::shared_ptr<CollisionMeshData> surface = CollisionMeshData::Cook(points, triangles);
+    if (surface) surface->isSolid = true;
+    return surface;
+}

@@ -1,0 +1,30 @@
+// The corners and faces of a box or a hull, with its pose applied. Only sources of this room include it.
+#pragma once
+
+#include <LinearMath/btTransform.h>
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+class btConvexShape;
+struct CollisionMeshData;
+
+struct ConvexSolid {
+    struct Face {
+        btVector3 normal;
+        float offset;
+        uint32_t start, end; ///< in `indices`
+    };
+    std::vector<btVector3> corners;
+    std::vector<uint32_t> indices; ///< into `corners`, around each face
+    std::vector<Face> faces;
+    std::vector<btVector3> edges; ///< their directions, each once
+
+    /// Replaces all. Keeps the memory.
+    void Take(const btConvexShape& shape, const btTransform& pose);
+
+    /// As triangles, in its own space.
+    static std::shared_ptr<const CollisionMeshData> CookSurface(const btConvexShape& shape);
+};

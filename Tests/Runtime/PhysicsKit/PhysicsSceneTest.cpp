@@ -1,0 +1,479 @@
+#include "Runtime/PhysicsKit/PhysicsScene.h"
+
+#include "Tests/ReportedMessages.h"
+#include "Tests/Runtime/PhysicsKit/PhysicsFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <limits>
+#include <random>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+
+const BoxGeometry kCube{{10, 10, 10}};
+
+std::vector<uint32_t> EventsOf(const PhysicsScene& scene) {
+    std::vector<uint32_t> events;
+    for (const ContactReport& report : scene.GetContactReports()) events.push_back(report.events);
+    return events;
+}
+
+std::vector<TriggerEvent> TriggerEventsOf(const PhysicsScene& scene) {
+    std::vector<TriggerEvent> events;
+    for (const TriggerReport& report : scene.GetTriggerReports()) events.push_back(report.event);
+    return events;
+}
+
+std::shared_ptr<const CollisionMesh> CookCubeHull() {
+    const std::vector<Vector3f> corners{{-10, -10, -10}, {10, -10, -10}, {-10, 10, -10}, {10, 10, -10},
+                                        {-10, -10, 10},  {10, -10, 10},  {-10, 10, 10},  {10, 10, 10}};
+    const std::vector<uint32_t> triangles{0, 1, 2, 3, 4, 5, 6, 7, 0};
+    return CollisionMesh::CookConvex(corners, triangles);
+}
+
+} // namespace
+
+using PhysicsSceneTest = PhysicsTest;
+
+// Motion ------------------------------------------------------------------------------------------------------------
+
+TEST_F(PhysicsSceneTest, DragAndTorqueFollowTheirLaws) {
+    scene.settings.gravity = {};
+    const ActorId body = scene.CreateBody({}, {.mass = 2, .drag = 10, .angularDrag = 500, .maxAngularVelocity = 8});
+    scene.SetVelocity(body, {100, 0, 0});
+    scene.SetAngularVelocity(body, {0, 5, 0});
+    scene.Step(kStep);
+    EXPECT_FLOAT_EQ(scene.GetVelocity(body).x, 80);
+    EXPECT_FLOAT_EQ(scene.GetAngularVelocity(body).y, 0) << "more drag than there is speed only stops";
+
+    scene.SetDrag(body, 0);
+    scene.SetAngularDrag(body, 0);
+    scene.SetVelocity(body, {});
+    scene.AddForce(body, {100, 0, 0});
+    scene.AddForce(body, {0, 6, 0}, ForceMode::Impulse);
+    scene.AddTorque(body, {0, 0, 1e6f});
+    scene.Step(kStep);
+    scene.Step(kStep);
+    EXPECT_EQ(scene.GetVelocity(body), Vector3f(1, 3, 0)) << "a force acts for one step";
+    EXPECT_FLOAT_EQ(scene.GetAngularVelocity(body).z, 8) << "the spin has its limit";
+}
+
+TEST_F(PhysicsSceneTest, FrozenDirectionsStayAndTheRestMoves) {
+    const ActorId body = AddBody(kCube, {}, {.freeze = kFreezePositionY | kFreezeRotationX | kFreezeRotationZ});
+    scene.AddForceAtPosition(body, {0, 0, 50}, {10, 10, 0}, ForceMode::Impulse);
+    Run(1);
+    const PhysicsPose pose = scene.GetPose(body);
+    EXPECT_EQ(pose.position.y, 0);
+    EXPECT_GT(pose.position.z, 10);
+    EXPECT_EQ(pose.rotation.x, 0);
+    EXPECT_LT(pose.rotation.y, -0.1f);
+}
+
+TEST_F(PhysicsSceneTest, CentreOfMassMovesWithoutTheBody) {
+    const ActorId body = AddBody(kCube, {5, 0, 0}, {.useGravity = false});
+    scene.SetCenterOfMass(body, {0, 10, 0});
+    EXPECT_EQ(scene.GetPose(body).position, Vector3f(5, 0, 0));
+    scene.SetAngularVelocity(body, {0, 0, 1});
+    Run(1);
+    const Vector3f center = scene.GetPose(body) * Vector3f{0, 10, 0};
+    EXPECT_NEAR(center.x, 5, 0.01f);
+    EXPECT_NEAR(center.y, 10, 0.01f);
+    EXPECT_GT(HeightOf(body), 2);
+}
+
+TEST_F(PhysicsSceneTest, StacksComeToRestOnAnyGround) {
+    // Both at height 1.
+    const std::vector<ShapeGeometry> grounds{BoxGeometry{{200, 1, 200}},
+                                             MeshGeometry{CookGround([](float) { return 1.0f; }, -49, 49, 7)}};
+    for (const ShapeGeometry& ground : grounds)
+        for (const ShapeGeometry& part : {ShapeGeometry{kCube}, ShapeGeometry{MeshGeometry{CookCubeHull()}}}) {
+            const ActorId floor = AddStatic(ground);
+            std::vector<ActorId> stack;
+            for (int i = 0; i < 5; ++i) stack.push_back(AddBody(part, {0.4f * (i % 2), 11 + 20.4f * i, 0}));
+            Run(8);
+            for (int i = 0; i < 5; ++i) {
+                EXPECT_TRUE(scene.IsSleeping(stack[i])) << i;
+                EXPECT_NEAR(HeightOf(stack[i]), 11 + 20 * i, 0.1f) << i;
+            }
+            for (const ActorId body : stack) scene.DestroyActor(body);
+            scene.DestroyActor(floor);
+        }
+}
+
+TEST_F(PhysicsSceneTest, BodiesWakeWhenTheirSupportGoes) {
+    const ActorId floor = AddFloor();
+    const ActorId lower = AddBody(kCube, {0, 10, 0}), upper = AddBody(kCube, {0, 30, 0});
+    Run(8);
+    ASSERT_TRUE(scene.IsSleeping(upper));
+    scene.DestroyActor(lower);
+    Run(3);
+    EXPECT_NEAR(HeightOf(upper), 10, 0.1f);
+
+    Run(8);
+    ASSERT_TRUE(scene.IsSleeping(upper));
+    scene.SetPose(floor, {{0, -100, 0}, {}});
+    Run(1);
+    EXPECT_LT(HeightOf(upper), 9);
+}
+
+TEST_F(PhysicsSceneTest, KinematicBodiesCarryWhatStandsOnThem) {
+    const ActorId lift = AddBody(BoxGeometry{{50, 5, 50}}, {0, -5, 0}, {.isKinematic = true});
+    const ActorId load = AddBody(kCube, {0, 10, 0});
+    for (int i = 1; i <= 100; ++i) {
+        scene.SetKinematicTarget(lift, {{0.05f * i, -5 + 0.05f * i, 0}, {}});
+        scene.Step(kStep);
+    }
+    EXPECT_NEAR(scene.GetVelocity(lift).x, 2.5f, 0.01f);
+    EXPECT_NEAR(scene.GetPose(load).position.x, 5, 1);
+    EXPECT_NEAR(HeightOf(load), 15, 0.1f);
+
+    scene.SetKinematic(lift, false);
+    Run(2);
+    EXPECT_LT(HeightOf(lift), -10) << "now it falls, too";
+}
+
+TEST_F(PhysicsSceneTest, OverlappingBodiesAreNotShotApart) {
+    scene.settings.gravity = {};
+    scene.settings.maxPushSpeed = 20;
+    const ActorId a = AddBody(kCube, {-1, 0, 0}), b = AddBody(kCube, {1, 0.5f, 0});
+    float fastest = 0;
+    float last = scene.GetPose(b).position.x;
+    for (int i = 0; i < 200; ++i) {
+        scene.Step(kStep);
+        const float now = scene.GetPose(b).position.x;
+        fastest = std::max(fastest, std::abs(now - last) / kStep);
+        last = now;
+    }
+    EXPECT_LT(fastest, 20);
+    EXPECT_LT(scene.GetVelocity(a).Length() + scene.GetVelocity(b).Length(), 2);
+    EXPECT_GT(Distance(scene.GetPose(a).position, scene.GetPose(b).position), 19);
+}
+
+TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
+    scene.settings.gravity = {};
+    AddStatic(BoxGeometry{{0.5f, 50, 50}}, {100, 0, 0});
+    const ActorId bullet = AddBody(SphereGeometry{2}, {}, {.isContinuous = true});
+    scene.SetVelocity(bullet, {2000, 0, 0});
+    Run(1);
+    EXPECT_LT(scene.GetPose(bullet).position.x, 100);
+}
+
+// Surfaces ----------------------------------------------------------------------------------------------------------
+
+TEST_F(PhysicsSceneTest, EachShapeHasItsOwnSurface) {
+    AddFloor();
+    const MaterialId ice =
+        scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0, .frictionCombine = CombineMode::Minimum});
+    const MaterialId rubber = scene.CreateMaterial({.bounciness = 1, .bounceCombine = CombineMode::Maximum});
+    const auto slide = [&](MaterialId material, float z) {
+        const ActorId box = AddBody(kCube, {0, 10, z});
+        scene.SetMaterial(scene.GetShape(box, 0), material);
+        scene.SetVelocity(box, {20, 0, 0});
+        return box;
+    };
+    const ActorId onIce = slide(ice, 0), onFloor = slide({}, 100);
+    const ActorId ball = AddBody(SphereGeometry{5}, {0, 55, 200});
+    scene.SetMaterial(scene.GetShape(ball, 0), rubber);
+
+    float height = 0;
+    for (int i = 0; i < 300; ++i) {
+        scene.Step(kStep);
+        if (i > 160) height = std::max(height, HeightOf(ball));
+    }
+    EXPECT_NEAR(scene.GetVelocity(onIce).x, 20, 0.1f);
+    EXPECT_NEAR(scene.GetPose(onFloor).position.x, 20 * 20 / (2 * 0.6f * 9.81f), 2);
+    EXPECT_GT(height, 45);
+}
+
+TEST_F(PhysicsSceneTest, LayersCanChangeWhileShapesTouch) {
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 10, 0});
+    scene.SetLayer(scene.GetShape(body, 0), 13);
+    Run(5);
+    ASSERT_TRUE(scene.IsSleeping(body));
+    scene.SetLayersCollide(13, 0, false);
+    Run(1);
+    EXPECT_LT(HeightOf(body), 6);
+    EXPECT_FALSE(scene.GetLayersCollide(0, 13));
+
+    scene.SetLayersCollide(0, 13, true);
+    Run(3);
+    EXPECT_NEAR(HeightOf(body), 10, 0.5f);
+}
+
+// Reports -----------------------------------------------------------------------------------------------------------
+
+TEST_F(PhysicsSceneTest, ATouchBeginsOnceWithTheSpeedOfTheImpactAndEndsOnce) {
+    const ActorId floor = AddFloor();
+    const ActorId box = AddBody(kCube, {0, 60, 0}, {.mass = 5});
+    scene.SetContactReporting(box, ContactReporting::BeginAndEnd);
+    std::vector<ContactReport> reports;
+    for (int i = 0; i < 400; ++i) {
+        scene.Step(kStep);
+        reports.insert(reports.end(), scene.GetContactReports().begin(), scene.GetContactReports().end());
+    }
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_EQ(reports[0].events, kContactBegin);
+    EXPECT_THAT(reports[0].actors, ElementsAre(floor, box));
+    EXPECT_THAT(reports[0].shapes, ElementsAre(scene.GetShape(floor, 0), scene.GetShape(box, 0)));
+    EXPECT_NEAR(reports[0].relativeVelocity.y, std::sqrt(2 * 9.81f * 50), 0.5f);
+
+    scene.SetPose(box, {{0, 100, 0}, {}});
+    scene.Step(kStep);
+    EXPECT_THAT(EventsOf(scene), ElementsAre(kContactEnd));
+    scene.Step(kStep);
+    EXPECT_THAT(EventsOf(scene), IsEmpty());
+}
+
+TEST_F(PhysicsSceneTest, ContactPointsSayWhereAndWhichWay) {
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 10, 0});
+    scene.SetContactReporting(body, ContactReporting::BeginEndAndStay);
+    scene.Step(kStep);
+    scene.Step(kStep);
+    ASSERT_THAT(EventsOf(scene), ElementsAre(kContactStay));
+    const ContactReport& report = scene.GetContactReports()[0];
+    EXPECT_EQ(report.pointCount, 4u);
+    for (const ContactPoint& point : scene.GetContactPoints().subspan(report.firstPoint, report.pointCount)) {
+        EXPECT_NEAR(point.position.y, 0, 0.05f);
+        EXPECT_NEAR(std::abs(point.position.x), 10, 0.05f);
+        EXPECT_NEAR(point.normal.y, -1, 1e-3f) << "from the body towards the floor, which is the first actor";
+    }
+}
+
+// Each beginning has its end, whatever happens to those that touch.
+TEST_F(PhysicsSceneTest, TouchesEndWhenOneSideGoes) {
+    AddFloor();
+    using Change = std::function<void(ActorId)>;
+    const std::vector<std::pair<const char*, Change>> changes{
+        {"destroyed", [&](ActorId body) { scene.DestroyActor(body); }},
+        {"switched off", [&](ActorId body) { scene.SetActive(body, false); }},
+        {"shape destroyed", [&](ActorId body) { scene.DestroyShape(scene.GetShape(body, 0)); }},
+        {"made a trigger", [&](ActorId body) { scene.SetTrigger(scene.GetShape(body, 0), true, true); }},
+        {"moved to another layer",
+         [&](ActorId body) {
+             scene.SetLayersCollide(0, 5, false);
+             scene.SetLayer(scene.GetShape(body, 0), 5);
+         }},
+    };
+    for (const auto& [name, change] : changes)
+        for (const float timeBefore : {0.1f, 6.0f}) {
+            const ActorId body = AddBody(kCube, {0, 10, 0});
+            scene.SetContactReporting(body, ContactReporting::BeginAndEnd);
+            scene.Step(kStep);
+            EXPECT_THAT(EventsOf(scene), ElementsAre(kContactBegin)) << name;
+            Run(timeBefore);
+            change(body);
+            scene.Step(kStep);
+            EXPECT_THAT(EventsOf(scene), ElementsAre(kContactEnd)) << name << " after " << timeBefore;
+            scene.DestroyActor(body);
+            scene.Step(kStep);
+            EXPECT_THAT(EventsOf(scene), IsEmpty()) << name;
+        }
+}
+
+TEST_F(PhysicsSceneTest, TriggersStandBesideSolidShapesOfOneBody) {
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 10, 0});
+    const ShapeId trigger = scene.CreateShape(
+        body, {.geometry = SphereGeometry{40}, .localPose = {{0, 10, 0}, {}}, .layer = 3, .isTrigger = true});
+    Run(1);
+    ASSERT_NEAR(HeightOf(body), 10, 0.1f) << "the trigger holds nothing up";
+
+    scene.SetLayersCollide(3, 0, false);
+    scene.SetLayersCollide(3, 4, true);
+    scene.Step(kStep);
+    const ActorId ball = scene.CreateBody({{100, 20, 0}, {}}, {.useGravity = false});
+    const ShapeId ballShape = scene.CreateShape(ball, {.geometry = SphereGeometry{5}, .layer = 4});
+    scene.SetVelocity(ball, {-200, 0, 0});
+    std::vector<TriggerReport> reports;
+    for (int i = 0; i < 20; ++i) {
+        scene.Step(kStep);
+        for (const TriggerReport& report : scene.GetTriggerReports())
+            if (report.event != TriggerEvent::Stay) reports.push_back(report);
+    }
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_EQ(reports[0].event, TriggerEvent::Enter);
+    EXPECT_EQ(reports[0].trigger, trigger);
+    EXPECT_EQ(reports[0].other, ballShape);
+
+    scene.DestroyActor(body);
+    scene.Step(kStep);
+    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TriggerEvent::Leave));
+}
+
+TEST_F(PhysicsSceneTest, ATriggerThatAppearsAroundARestingBodyHearsOfIt) {
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 10, 0});
+    Run(6);
+    ASSERT_TRUE(scene.IsSleeping(body));
+    const ActorId zone = scene.CreateStaticActor({});
+    scene.CreateShape(zone, {.geometry = BoxGeometry{{30, 30, 30}}, .isTrigger = true});
+    scene.Step(kStep);
+    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TriggerEvent::Enter)) << "and not of the floor, which never moves";
+    Run(6);
+    EXPECT_THAT(TriggerEventsOf(scene), IsEmpty());
+}
+
+// Queries -----------------------------------------------------------------------------------------------------------
+
+TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
+    const ActorId actor = AddBody(BoxGeometry{{1, 1, 1}}, {0, 0, 0}, {.useGravity = false});
+    const ShapeId near = scene.CreateShape(
+        actor, {.geometry = SphereGeometry{2}, .localPose = {{-20, 0, 0}, {}}, .layer = 7, .isTrigger = true});
+    const ShapeId box = scene.GetShape(actor, 0);
+
+    ShapeHit hit;
+    ASSERT_TRUE(scene.Raycast({-100, 0, 0}, {1, 0, 0}, kInfinity, hit));
+    EXPECT_EQ(hit.shape, near);
+    ASSERT_TRUE(scene.Raycast({-1e6f, 0.5f, 0}, {1, 0, 0}, kInfinity, hit, 1u << 0));
+    EXPECT_EQ(hit.shape, box);
+    EXPECT_NEAR(hit.distance, 1e6f, 2);
+    EXPECT_NEAR(hit.normal.x, -1, 1e-3f);
+    EXPECT_FALSE(scene.RaycastAny({-100, 0, 0}, {1, 0, 0}, 90, 1u << 0));
+    EXPECT_FALSE(scene.RaycastAny({-100, 0, 0}, {1, 0, 0}, kInfinity, 0));
+
+    scene.SetTrigger(near, true, false);
+    ASSERT_TRUE(scene.Raycast({-100, 0, 0}, {1, 0, 0}, kInfinity, hit));
+    EXPECT_EQ(hit.shape, box) << "the trigger hides from rays now";
+
+    ASSERT_TRUE(scene.SweepSphere({-100, 2, 0}, 1.5f, {1, 0, 0}, kInfinity, hit));
+    EXPECT_EQ(hit.shape, box);
+    EXPECT_NEAR(hit.distance, 100 - 1 - std::sqrt(1.5f * 1.5f - 1), 0.05f);
+}
+
+TEST_F(PhysicsSceneTest, ARayTellsWhereInWhichTriangleItHits) {
+    const std::vector<Vector3f> points{{0, 0, 0}, {0, 0, 10}, {10, 0, 0}, {10, 0, 10}};
+    const std::vector<uint32_t> triangles{0, 1, 2, 1, 3, 2};
+    AddStatic(MeshGeometry{CollisionMesh::CookTriangles(points, triangles)}, {100, 0, 0});
+    ShapeHit hit;
+    ASSERT_TRUE(scene.Raycast({108, 5, 9}, {0, -1, 0}, 10, hit));
+    EXPECT_EQ(hit.triangle, 1u);
+    const Vector3f point = points[1] * (1 - hit.u - hit.v) + points[3] * hit.u + points[2] * hit.v;
+    EXPECT_NEAR(point.x, 8, 1e-3f);
+    EXPECT_NEAR(point.z, 9, 1e-3f);
+    EXPECT_NEAR(hit.distance, 5, 1e-3f);
+}
+
+TEST_F(PhysicsSceneTest, AnOverlapIsExact) {
+    const ActorId turned = scene.CreateStaticActor({{0, 0, 0}, AxisAngleToQuaternion(Vector3f::kForward, kPi / 4)});
+    const ShapeId box = scene.CreateShape(turned, {.geometry = kCube});
+    const ShapeId ground =
+        scene.GetShape(AddStatic(MeshGeometry{CookGround([](float x) { return x - 20; }, 0, 40, 20)}, {30, 0, 0}), 0);
+    std::vector<ShapeId> found;
+    scene.OverlapSphere({12, 12, 0}, 4, found);
+    EXPECT_THAT(found, IsEmpty()) << "only the bounds of the box are near";
+    scene.OverlapSphere({12, 0, 0}, 4, found);
+    EXPECT_THAT(found, UnorderedElementsAre(box));
+    scene.OverlapSphere({20, 0, 0}, 22, found);
+    EXPECT_THAT(found, UnorderedElementsAre(box, ground));
+}
+
+// Robustness --------------------------------------------------------------------------------------------------------
+
+TEST_F(PhysicsSceneTest, TheSameRunGivesTheSamePosesToTheLastBit) {
+    const auto run = [] {
+        PhysicsScene scene;
+        std::mt19937 random(7);
+        const auto number = [&](float low, float high) { return low + (high - low) * (random() % 1024) / 1024; };
+        const ActorId floor = scene.CreateStaticActor({});
+        scene.CreateShape(
+            floor, {.geometry = MeshGeometry{CookGround([](float x) { return 8 * std::sin(x / 30); }, -200, 200, 9)}});
+        std::vector<ActorId> bodies;
+        std::vector<PhysicsPose> poses;
+        for (int i = 0; i < 500; ++i) {
+            if (i % 4 == 0) {
+                const ShapeGeometry shapes[] = {BoxGeometry{{4, 3, 6}}, SphereGeometry{4}, CapsuleGeometry{3, 6},
+                                                MeshGeometry{CookCubeHull()}};
+                const ActorId body =
+                    scene.CreateBody({{number(-50, 50), 60, number(-20, 20)}, {}}, {.mass = number(1, 9)});
+                scene.CreateShape(body, {.geometry = shapes[i / 4 % 4]});
+                scene.UpdateMassFromShapes(body);
+                if (i % 12 == 0 && !bodies.empty()) {
+                    JointSettings joint;
+                    joint.twistMotion = joint.swing1Motion = JointMotion::Free;
+                    scene.CreateJoint(body, bodies.back(), joint);
+                }
+                bodies.push_back(body);
+            }
+            if (i % 50 == 49) scene.DestroyActor(bodies[random() % bodies.size()]);
+            scene.Step(kStep);
+        }
+        for (const ActorId body : bodies) poses.push_back(scene.GetPose(body));
+        return poses;
+    };
+    EXPECT_EQ(run(), run());
+}
+
+TEST_F(PhysicsSceneTest, BadValuesAreReportedAndTheWorldGoesOn) {
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 10, 0}), other = AddBody(kCube, {50, 30, 0});
+    const std::string notANumber = "Invalid parameter because it was infinity or nan.";
+    const std::string noSize = "A shape needs a size above 0 in each direction.";
+    const std::vector<Vector3f> line{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}};
+    const std::vector<uint32_t> triangle{0, 1, 2}, beyond{0, 1, 3};
+    {
+        ReportedMessages reported;
+        scene.AddForce(body, {kNan, 0, 0});
+        scene.AddTorque(body, {0, kInfinity, 0});
+        scene.SetVelocity(body, {0, 0, kNan});
+        scene.SetPose(body, {{kNan, 0, 0}, {}});
+        scene.Step(kNan);
+        EXPECT_THAT(reported.messages, ElementsAre(notANumber, notANumber, notANumber, notANumber, notANumber));
+        reported.messages.clear();
+
+        scene.SetMass(body, 0);
+        EXPECT_FALSE(scene.CreateBody({}, {.mass = -1}));
+        EXPECT_FALSE(scene.CreateShape(body, {.geometry = SphereGeometry{0}}));
+        EXPECT_FALSE(scene.SetGeometry(scene.GetShape(body, 0), BoxGeometry{{1, 0, 1}}));
+        EXPECT_FALSE(scene.CreateJoint(body, body, {}));
+        EXPECT_THAT(reported.messages,
+                    ElementsAre("The mass of a body must be above 0.", "The mass of a body must be above 0.", noSize,
+                                noSize, "A joint needs a body, and something else to tie it to."));
+        reported.messages.clear();
+
+        EXPECT_FALSE(CollisionMesh::CookTriangles({}, {}));
+        EXPECT_FALSE(CollisionMesh::CookTriangles(line, triangle));
+        EXPECT_FALSE(CollisionMesh::CookTriangles(line, beyond));
+        EXPECT_FALSE(CollisionMesh::CookConvex(line, triangle));
+        EXPECT_EQ(reported.messages.size(), 4u);
+    }
+    scene.DestroyActor({});
+    scene.DestroyActor(other);
+    scene.AddForce(other, {1, 0, 0});
+    scene.DestroyShape(scene.GetShape(other, 0));
+    Run(1);
+    EXPECT_NEAR(HeightOf(body), 10, 0.1f);
+}
+
+TEST_F(PhysicsSceneTest, FlatPointsMakeAThinHull) {
+    AddFloor();
+    const std::vector<Vector3f> points{{-10, 0, -10}, {10, 0, -10}, {10, 0, 10}, {-10, 0, 10}};
+    const std::vector<uint32_t> triangles{0, 2, 1, 0, 3, 2};
+    const ActorId board = AddBody(MeshGeometry{CollisionMesh::CookTriangles(points, triangles)}, {0, 20, 0});
+    Run(8);
+    EXPECT_NEAR(HeightOf(board), 0.15f, 0.1f);
+    EXPECT_TRUE(scene.IsSleeping(board));
+}
+
+TEST_F(PhysicsSceneTest, OnlyAnEmptySceneRestarts) {
+    const MaterialId material = scene.CreateMaterial({.bounciness = 0.5f});
+    scene.SetLayersCollide(1, 2, false);
+    const ActorId floor = AddFloor();
+    EXPECT_FALSE(scene.Restart());
+    scene.DestroyActor(floor);
+    EXPECT_TRUE(scene.Restart());
+    EXPECT_EQ(scene.GetMaterial(material).bounciness, 0.5f);
+    EXPECT_FALSE(scene.GetLayersCollide(2, 1));
+    AddFloor();
+    const ActorId body = AddBody(kCube, {0, 20, 0});
+    Run(3);
+    EXPECT_NEAR(HeightOf(body), 10, 0.1f);
+}
