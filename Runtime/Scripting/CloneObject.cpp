@@ -4,7 +4,7 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
-#include "Runtime/Loading/AwakeQueue.h"
+#include "Runtime/Loading/AwakeObjects.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Utilities/FrameArena.h"
 
@@ -30,11 +30,12 @@ Object* CloneObjectImpl(Object& source, const WorldPose* pose) {
     }
     std::ranges::sort(newIDs);
 
-    AwakeQueue awakeQueue;
+    std::pmr::vector<ObjectEntry> entries(&GetFrameArena());
+    entries.reserve(copies.size());
     for (size_t i = 0; i < originals.size(); ++i) {
         ReadObjectFromBuffer(*copies[i], WriteObjectToBuffer(*originals[i]));
         RemapObjectPointers(*copies[i], newIDs);
-        awakeQueue.Add(*copies[i]);
+        entries.emplace_back(*copies[i]);
     }
 
     if (pose)
@@ -42,7 +43,7 @@ Object* CloneObjectImpl(Object& source, const WorldPose* pose) {
             if (auto* transform = gameObject->GetComponent<Transform>())
                 transform->SetPositionAndRotationQuiet(pose->position, pose->rotation);
     const int copyID = copies.front()->GetInstanceID();
-    awakeQueue.AwakeAll(kAwakeInstantiated);
+    AwakeObjects(entries, kAwakeInstantiated);
     return Object::LookUpInstanceID(copyID);
 }
 
