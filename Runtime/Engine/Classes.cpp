@@ -9,10 +9,6 @@
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
-#include "Runtime/Settings/BuildSettings.h"
-#include "Runtime/Settings/PlayerSettings.h"
-#include "Runtime/Settings/TimeManager.h"
-#include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
@@ -20,9 +16,8 @@
 #include "Runtime/Scripting/MonoScript.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
-#include "Runtime/Shaders/Material.h"
-#include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 
 // In the order of the rooms. The base classes of each come with it.
@@ -34,7 +29,6 @@ void RegisterIncludedClasses() {
     RegisterClass<Behaviour>();
     RegisterClass<NamedObject>();
     RegisterClass<LevelGameManager>();
-    RegisterClass<Behaviour>();
     RegisterClass<TimeManager>();
     RegisterClass<PlayerSettings>();
     RegisterClass<BuildSettings>();
@@ -46,15 +40,10 @@ void RegisterIncludedClasses() {
     RegisterClass<QualitySettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
-    RegisterClass<Mesh>();
-    RegisterClass<ScriptMapper>();
-    RegisterClass<Shader>();
     RegisterClass<Nuvak::Material>();
-    RegisterClass<ScriptMapper>();
-    RegisterClass<Shader>();
-    RegisterClass<Mesh>();
     RegisterClass<MonoBehaviour>();
     RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();
+    RegisterClass<Mesh>();
 }
