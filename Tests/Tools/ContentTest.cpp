@@ -220,7 +220,7 @@ void ExpectObjectsAsInText(const TextNode& list, const std::vector<Transform*>& 
 
 TEST_F(Content, SampleLevelGoesToObjectsAndBackToTextUnchanged) {
     ContentErrors errors;
-    const std::string source = SOURCE_FOLDER "/Content";
+    const std::string source = SOURCE_FOLDER "/Tests/Tools/Sample";
     for (const DataFile& file : BuildContent(ReadContentFiles(source, errors), errors)) {
         MakeDirectoryTree(m_Folder / "Data");
         WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / ("Data/" + file.name));
