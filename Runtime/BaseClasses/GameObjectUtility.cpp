@@ -106,7 +106,7 @@ bool AddRequiredComponents(GameObject& gameObject, int classID) {
 
 Component* CheckComponentAddition(GameObject& gameObject, int classID, std::string* error) {
     const std::string className(ClassIDToName(classID));
-    if (!IsDerivedFromClassID(classID, Component::kClassID))
+    if (!FindRegisteredClass(classID) || !IsDerivedFromClassID(classID, Component::kClassID))
         return Refuse(error, "Can't add component because " + Quote(className) + " is not derived from Component.");
     if (gameObject.CountComponentsOfClass(classID) > 0 && !ComponentAllowsMultiple(classID))
         return Refuse(error, "Can't add component " + Quote(className) + " to " + std::string(gameObject.GetName()) +
@@ -254,8 +254,9 @@ void BroadcastToActiveGameObjects(MessageIdentifier message, const MessageData& 
 }
 
 GameObject* FindGameObjectWithTag(int tag) {
-    const std::vector<GameObject*> found = FindGameObjectsWithTag(tag);
-    return found.empty() ? nullptr : found.front();
+    for (GameObject& gameObject : GetActiveGameObjectLists().tagged)
+        if (gameObject.GetTag() == tag) return &gameObject;
+    return nullptr;
 }
 
 std::vector<GameObject*> FindGameObjectsWithTag(int tag) {

@@ -1,6 +1,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Math/Angles.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
@@ -36,15 +37,7 @@ void ClearUnlessFinite(float& value) {
 
 // Local pose
 
-Vector3f Transform::GetLocalEulerAngles() const {
-    const Vector3f radians = QuaternionToEuler(NormalizeSafe(m_LocalRotation));
-    return {RadiansToDegrees(radians.x), RadiansToDegrees(radians.y), RadiansToDegrees(radians.z)};
-}
-
-void Transform::SetLocalPosition(const Vector3f& position) {
-    m_LocalPosition = position;
-    NotifyChanged(kPositionChanged);
-}
+Vector3f Transform::GetLocalEulerAngles() const { return QuaternionToEulerDegrees(m_LocalRotation); }
 
 void Transform::SetLocalRotation(const Quaternionf& rotation) {
     m_LocalRotation = NormalizeSafe(rotation);
@@ -63,19 +56,11 @@ void Transform::SetLocalTRS(const Vector3f& position, const Quaternionf& rotatio
     SetLocalScale(scale);
 }
 
-void Transform::SetLocalEulerAngles(const Vector3f& degrees) {
-    SetLocalRotation(
-        EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)}));
-}
+void Transform::SetLocalEulerAngles(const Vector3f& degrees) { SetLocalRotation(EulerDegreesToQuaternion(degrees)); }
 
 void Transform::RecalculateScaleType() { m_ScaleType = ClassifyScale(m_LocalScale); }
 
 // World pose
-
-Vector3f Transform::GetPosition() const {
-    const Transform* father = GetFather();
-    return father ? father->TransformPoint(m_LocalPosition) : m_LocalPosition;
-}
 
 Quaternionf Transform::GetRotation() const {
     Quaternionf rotation = m_LocalRotation;
@@ -83,6 +68,8 @@ Quaternionf Transform::GetRotation() const {
         rotation = father->m_LocalRotation * rotation;
     return rotation;
 }
+
+Vector3f Transform::GetEulerDegrees() const { return QuaternionToEulerDegrees(GetRotation()); }
 
 void Transform::GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const {
     position = GetPosition();
@@ -118,6 +105,8 @@ void Transform::SetRotation(const Quaternionf& rotation) {
     NotifyChanged(kRotationChanged);
 }
 
+void Transform::SetEulerDegrees(const Vector3f& degrees) { SetRotation(EulerDegreesToQuaternion(degrees)); }
+
 void Transform::SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation) {
     SetPositionAndRotationQuiet(position, rotation);
     NotifyChanged(kPositionChanged | kRotationChanged);
@@ -141,17 +130,31 @@ void Transform::RotateAroundLocal(const Vector3f& axis, float radians) {
     NotifyChanged(kRotationChanged);
 }
 
+void Transform::Rotate(const Vector3f& eulerDegrees) {
+    SetLocalRotation(m_LocalRotation * EulerDegreesToQuaternion(eulerDegrees));
+}
+
+void Transform::LookAt(const Transform& target) {
+    Quaternionf rotation;
+    if (LookRotation(target.GetPosition() - GetPosition(), Vector3f::kUp, rotation)) SetRotation(rotation);
+}
+
 Vector3f Transform::GetLossyScale() const {
     const Matrix3x3f scale = QuaternionToMatrix3x3(Conjugate(GetRotation())) * GetWorldRotationScale();
     return {scale(0, 0), scale(1, 1), scale(2, 2)};
 }
 
-Matrix3x3f Transform::GetWorldRotationScale() const { return Matrix3x3f::FromMatrix4x4(GetLocalToWorldMatrix()); }
+/// Not from the kept matrix, which lags behind during the physics steps of a frame.
+Matrix3x3f Transform::GetWorldRotationScale() const {
+    Matrix3x3f product;
+    for (const Transform* transform = this; transform; transform = transform->GetFather())
+        product = QuaternionToMatrix3x3(transform->m_LocalRotation) * Matrix3x3f().SetScale(transform->m_LocalScale) *
+                  product;
+    return product;
+}
 
 void Transform::SetWorldRotationScale(const Matrix3x3f& rotationScale) {
     m_LocalScale = Vector3f::kOne;
-    RecalculateScaleType();
-    m_IsMatrixValid = false;
     Matrix3x3f inverse = GetWorldRotationScale();
     inverse.Invert();
     const Matrix3x3f scale = inverse * rotationScale;
@@ -200,6 +203,13 @@ void Transform::UpdateMatrix() const {
 int Transform::GetWorldScaleType() const {
     GetLocalToWorldMatrix();
     return m_WorldScaleType;
+}
+
+int Transform::ComputeWorldMatrixAndUniformScale(Matrix4x4f& matrix, float& scale) const {
+    const int scaleType = GetWorldScaleType();
+    matrix = scaleType & ScaleTypeNonUniform ? GetWorldTRMatrix() : m_LocalToWorld;
+    scale = scaleType & ScaleTypeUniform ? m_LocalToWorld.GetColumn(0).Length() : 1;
+    return scaleType;
 }
 
 Matrix4x4f Transform::GetWorldToLocalMatrix() const {
@@ -278,26 +288,29 @@ void Transform::RemoveFromParent() {
 }
 
 void Transform::LeaveHierarchy() {
-    RemoveFromParent();
-    m_Father = nullptr;
+    // By ID, since following a pointer may load a sibling that changes the list.
+    if (Transform* father = std::exchange(m_Father, nullptr))
+        std::erase_if(father->m_Children, [&](const auto& child) { return child.GetInstanceID() == GetInstanceID(); });
     for (const auto& child : std::exchange(m_Children, {}))
         if (child && child->GetFather() == this) child->m_Father = nullptr;
 }
 
-Transform* Transform::Find(std::string_view path) {
-    if (path.starts_with('/')) return FindTransformByAbsolutePath(path);
-    const size_t slash = path.find('/');
-    const std::string_view name = path.substr(0, slash);
+/// The first child of the name decides, also when only a later one has the rest of a path.
+static Transform* FindChild(const Transform& father, std::string_view name) {
+    for (int i = 0; i < father.GetChildCount(); ++i)
+        if (father.GetChild(i)->GetName() == name) return father.GetChild(i);
+    return nullptr;
+}
 
-    Transform* next = nullptr;
-    if (name == "..")
-        next = GetFather();
-    else {
-        // The first child of the name decides, also when only a later one has the rest of the path.
-        const auto child = std::ranges::find(m_Children, name, [](const auto& entry) { return entry->GetName(); });
-        if (child != m_Children.end()) next = *child;
+Transform* Transform::Find(std::string_view path) {
+    for (Transform* transform = this;;) {
+        if (path.starts_with('/')) return FindTransformByAbsolutePath(path);
+        const size_t slash = path.find('/');
+        const std::string_view name = path.substr(0, slash);
+        transform = name == ".." ? transform->GetFather() : FindChild(*transform, name);
+        if (!transform || slash == path.npos) return transform;
+        path.remove_prefix(slash + 1);
     }
-    return next && slash != path.npos ? next->Find(path.substr(slash + 1)) : next;
 }
 
 Transform* FindTransformByAbsolutePath(std::string_view path) {
@@ -326,8 +339,7 @@ void Transform::ListenersChanged() {
         transform->m_IsQuiet = false;
 }
 
-void Transform::NotifyChanged(int change) {
-    if (m_IsQuiet) return;
+void Transform::PassChangeDown(int change) {
     m_IsMatrixValid = false;
     bool isQuiet = true;
     if (Nuvak::GameObject* gameObject = GetGameObject()) {
@@ -405,36 +417,35 @@ void Transform::CheckConsistency() {
 
     // Hierarchies are walked from game object to game object.
     if (!GetGameObject()) return LeaveHierarchy();
+    CheckFather();
+    CheckChildren();
+}
+
+void Transform::CheckFather() {
     if (GetFather() && !GetFather()->GetGameObject()) m_Father = nullptr;
     if (IsOwnAncestor()) {
         ReportMessage("CheckConsistency: Transform is its own ancestor. Making it a root", kLogError, GetInstanceID());
         m_Father = nullptr;
     }
-    if (Transform* father = GetFather()) {
-        // Siblings are mostly checked in their order, so the search goes on behind the last one that was found.
-        static size_t next = 0;
-        auto& siblings = father->m_Children;
-        const auto start = siblings.begin() + static_cast<ptrdiff_t>(next < siblings.size() ? next : 0);
-        auto entry = std::find_if(start, siblings.end(), [&](const auto& child) { return child.Get() == this; });
-        if (entry == siblings.end())
-            entry = std::find_if(siblings.begin(), start, [&](const auto& child) { return child.Get() == this; });
-        if (entry == siblings.end() || entry->Get() != this) entry = siblings.insert(siblings.end(), this);
-        next = static_cast<size_t>(entry - siblings.begin()) + 1;
-    }
+    Transform* father = GetFather();
+    if (!father || m_IsListed) return; // files have fathers first, which spares the search
+    auto& siblings = father->m_Children;
+    if (std::ranges::find(siblings, GetInstanceID(), &LazyObjectPtr<Transform>::GetInstanceID) == siblings.end())
+        siblings.emplace_back(this);
+}
 
-    std::erase_if(m_Children, [&](const auto& entry) {
-        Transform* child = entry;
-        if (!child)
-            ReportMessage("CheckConsistency: Transform child can't be loaded", kLogError, GetInstanceID());
-        else if (child->GetFather() != this || child->m_IsListed)
+void Transform::CheckChildren() {
+    // Beforehand and over a copy: a transform that is loaded now is checked too, and may change the list.
+    for (Transform* child : std::vector(m_Children))
+        if (child && child->GetFather() == this) child->m_IsListed = false;
+    std::erase_if(m_Children, [&](Transform* child) {
+        if (child && child->GetFather() == this && !std::exchange(child->m_IsListed, true)) return false;
+        if (child)
             ReportMessage("CheckConsistency: Transform child has another parent", kLogError, child->GetInstanceID());
-        else {
-            child->m_IsListed = true;
-            return false;
-        }
+        else
+            ReportMessage("CheckConsistency: Transform child can't be loaded", kLogError, GetInstanceID());
         return true;
     });
-    for (const auto& child : m_Children) child->m_IsListed = false;
 }
 
 template <class TransferFunction> void Transform::Transfer(TransferFunction& transfer) {

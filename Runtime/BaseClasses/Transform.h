@@ -33,18 +33,26 @@ public:
     const Quaternionf& GetLocalRotation() const { return m_LocalRotation; }
     const Vector3f& GetLocalScale() const { return m_LocalScale; }
     Vector3f GetLocalEulerAngles() const;
-    void SetLocalPosition(const Vector3f& position);
+    void SetLocalPosition(const Vector3f& position) {
+        m_LocalPosition = position;
+        NotifyChanged(kPositionChanged);
+    }
     void SetLocalRotation(const Quaternionf& rotation);
     void SetLocalScale(const Vector3f& scale);
     void SetLocalTRS(const Vector3f& position, const Quaternionf& rotation, const Vector3f& scale);
     void SetLocalEulerAngles(const Vector3f& degrees);
 
     // In the world.
-    Vector3f GetPosition() const;
+    Vector3f GetPosition() const { return m_Father ? m_Father->TransformPoint(m_LocalPosition) : m_LocalPosition; }
     Quaternionf GetRotation() const;
+    Vector3f GetEulerDegrees() const;
+    Vector3f GetRight() const { return TransformDirection(Vector3f::kRight); }
+    Vector3f GetUp() const { return TransformDirection(Vector3f::kUp); }
+    Vector3f GetForward() const { return TransformDirection(Vector3f::kForward); }
     void GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const;
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
+    void SetEulerDegrees(const Vector3f& degrees);
     void SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation);
     /// Tells nobody and leaves the kept matrices as they are, for the many steps of one frame. Notify afterwards.
     void SetPositionAndRotationQuiet(const Vector3f& position, const Quaternionf& rotation);
@@ -54,6 +62,11 @@ public:
     /// Turns about an axis through the transform's position, given in the world or in the father's space.
     void RotateAround(const Vector3f& worldAxis, float radians);
     void RotateAroundLocal(const Vector3f& axis, float radians);
+    /// Turns about its own axes.
+    void Rotate(const Vector3f& eulerDegrees);
+    /// Turns its forward axis towards the target and its up axis upwards. Stays as it is when the target is at the same
+    /// place, or straight above or below.
+    void LookAt(const Transform& target);
 
     Vector3f TransformPoint(const Vector3f& localPoint) const;
     Vector3f InverseTransformPoint(const Vector3f& worldPoint) const;
@@ -68,6 +81,9 @@ public:
     Matrix4x4f GetWorldToLocalMatrix() const;
     /// The ScaleType bits of the chain from here to the root.
     int GetWorldScaleType() const;
+    /// The world matrix and the factor by which it scales. When it scales unevenly, the matrix without its scale and 1.
+    /// Answers with the ScaleType bits.
+    int ComputeWorldMatrixAndUniformScale(Matrix4x4f& matrix, float& scale) const;
     /// World position and rotation without any scale, and the inverse.
     Matrix4x4f GetWorldTRMatrix() const;
     Matrix4x4f GetWorldTRInverseMatrix() const;
@@ -92,7 +108,9 @@ public:
     Transform* Find(std::string_view path);
 
     /// Something at this transform changed: drops the kept matrices from here down and tells the components.
-    void NotifyChanged(int change);
+    void NotifyChanged(int change) {
+        if (!m_IsQuiet) PassChangeDown(change);
+    }
     /// Components of this game object may listen to changes from now on.
     void ListenersChanged();
     void BroadcastMessageToHierarchy(MessageIdentifier message, const MessageData& data = {});
@@ -104,6 +122,7 @@ public:
 
 private:
     void RecalculateScaleType();
+    void PassChangeDown(int change);
     void InvalidateMatrices();
     void UpdateMatrix() const;
     Matrix4x4f GetLocalMatrix() const;
@@ -112,6 +131,8 @@ private:
     Vector3f ToFatherSpace(const Vector3f& worldPosition) const;
     Quaternionf ToFatherSpace(const Quaternionf& worldRotation) const;
     bool IsOwnAncestor() const;
+    void CheckFather();
+    void CheckChildren();
 
     Quaternionf m_LocalRotation;
     Vector3f m_LocalPosition;
@@ -122,7 +143,7 @@ private:
     /// From here down nobody listens and no matrix is kept, so changes need no walk. A quiet transform has only quiet
     /// descendants.
     mutable bool m_IsQuiet = false;
-    bool m_IsListed = false; // while CheckConsistency looks for children that stand in its list twice
+    bool m_IsListed = false; // the father's CheckConsistency has found it among his children
     LazyObjectPtr<Transform> m_Father;
     std::vector<LazyObjectPtr<Transform>> m_Children;
     mutable Matrix4x4f m_LocalToWorld;
