@@ -5,8 +5,7 @@
 #include "Platform/Folders.h"
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/Engine/Player.h"
-#include "Runtime/GfxDevice/GfxDevice.h"
-#include "Runtime/Images/ImageFile.h"
+#include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -78,12 +77,6 @@ Options ParseOptions(int argumentCount, char** arguments) {
     return options;
 }
 
-void SavePicture(const Window& window, const std::string& path) {
-    Image picture(window.GetWidth(), window.GetHeight(), TextureFormat::RGBA32);
-    GetGfxDevice().ReadbackImage(picture, {0, 0, picture.width, picture.height}, 0, 0);
-    if (!SaveImageToPNGFile(picture, path)) throw std::runtime_error("'" + path + "' can't be written");
-}
-
 void Play(Options& options) {
     std::optional<DrivenClock> clock;
     if (options.frames)
@@ -95,8 +88,9 @@ void Play(Options& options) {
     for (int frame = 0; frame != options.frames; ++frame) {
         if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());
         if (!player->RunFrame()) return;
-        if (const auto picture = options.pictures.find(frame); picture != options.pictures.end())
-            SavePicture(player->GetWindow(), picture->second);
+        const auto picture = options.pictures.find(frame);
+        if (picture != options.pictures.end() && !SaveScreenshot(picture->second))
+            throw std::runtime_error("'" + picture->second + "' can't be written");
         if (clock) clock->Advance(1.0 / 30);
     }
 }

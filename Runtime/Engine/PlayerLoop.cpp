@@ -4,6 +4,7 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
+#include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
@@ -19,6 +20,7 @@ constexpr int kHighestFrameRate = 30;
 int s_TargetFrameRate = -1;
 
 void PresentPreviousFrame(Window& window) {
+    CapturePendingScreenshot();
     window.Present();
     GetGfxDevice().GetStats().ResetFrame();
 }
