@@ -1,10 +1,12 @@
 // The place that a stored mesh keeps for a packed form of its arrays. Meshes are stored plain, so it is always empty.
 #pragma once
 
+#include "Runtime/Serialize/FieldKinds.h"
+
 #include <cstdint>
 #include <vector>
 
-struct PackedFloats {
+struct PackedBitVectorFloat {
     uint32_t m_NumItems = 0;
     float m_Range = 0, m_Start = 0;
     std::vector<uint8_t> m_Data;
@@ -20,7 +22,7 @@ struct PackedFloats {
     }
 };
 
-struct PackedInts {
+struct PackedBitVectorInt {
     uint32_t m_NumItems = 0;
     std::vector<uint8_t> m_Data;
     uint8_t m_BitSize = 0;
@@ -33,9 +35,12 @@ struct PackedInts {
     }
 };
 
+template <> constexpr std::string_view GetTypeName<PackedBitVectorFloat>() { return "PackedBitVector"; }
+template <> constexpr std::string_view GetTypeName<PackedBitVectorInt>() { return "PackedBitVector"; }
+
 struct CompressedMesh {
-    PackedFloats m_Vertices, m_UV, m_BindPoses, m_Normals, m_Tangents;
-    PackedInts m_Weights, m_NormalSigns, m_TangentSigns, m_BoneIndices, m_Triangles;
+    PackedBitVectorFloat m_Vertices, m_UV, m_BindPoses, m_Normals, m_Tangents;
+    PackedBitVectorInt m_Weights, m_NormalSigns, m_TangentSigns, m_BoneIndices, m_Triangles;
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(m_Vertices, "m_Vertices");

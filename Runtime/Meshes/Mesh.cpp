@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <limits>
 
 template <> inline constexpr bool kStoredAsInMemory<ColorRGBA32> = true;
 template <> inline constexpr bool kStoredAsInMemory<BoneInfluence> = true;
@@ -41,9 +40,28 @@ void AppendTriangles(std::span<const uint16_t> indices, bool isStrip, std::vecto
     }
 }
 
+/// Reports indices that a submesh can't have.
+bool CheckIndices(std::span<const uint32_t> indices, bool isStrip, size_t vertexCount) {
+    if (!isStrip && indices.size() % 3 != 0) {
+        ReportMessage("Failed setting triangles. The number of supplied triangle indices must be a multiple of 3.");
+        return false;
+    }
+    if (std::ranges::any_of(indices, [&](uint32_t index) { return index >= vertexCount; })) {
+        ReportMessage("Failed setting triangles. Some indices are referencing out of bounds vertices.");
+        return false;
+    }
+    return true;
+}
+
 } // namespace
 
 Mesh::~Mesh() { NotifyUsers("OnDidModifyMeshDelete"); }
+
+Mesh* Mesh::Create() {
+    auto* mesh = CreateObject<Mesh>();
+    mesh->Awake(kAwakeInstantiated);
+    return mesh;
+}
 
 // Vertices
 
@@ -71,12 +89,12 @@ bool Mesh::SetVertices(std::span<const Vector3f> vertices) {
         repeatLast(m_Normals);
         repeatLast(m_Tangents);
         repeatLast(m_Skin);
-        m_OneBone.clear();
-        m_TwoBones.clear();
+        ClearSkinCache();
     }
     const bool isFirst = m_Vertices.empty();
     m_Vertices.assign(vertices.begin(), vertices.end());
     if (isFirst) RecalculateBounds();
+    if (isResized && !CheckCollisionTriangles()) RebuildCollisionTriangles();
     GeometryChanged();
     DidModify(true, isResized);
     return true;
@@ -106,8 +124,7 @@ bool Mesh::SetColors(std::span<const ColorRGBAf> colors) {
 }
 
 bool Mesh::SetBoneWeights(std::span<const BoneInfluence> weights) {
-    m_OneBone.clear();
-    m_TwoBones.clear();
+    ClearSkinCache();
     return SetChannel(m_Skin, weights, "boneWeights");
 }
 
@@ -133,17 +150,16 @@ void Mesh::SetSubMeshCount(int count) {
     m_IndicesDirty = true;
 }
 
+bool Mesh::SetTriangles(std::span<const uint32_t> triangles) {
+    if (!CheckIndices(triangles, false, m_Vertices.size())) return false;
+    SetSubMeshCount(1);
+    return SetTriangles(triangles, 0);
+}
+
 bool Mesh::SetIndices(std::span<const uint32_t> indices, int subMeshIndex, int flags) {
     if (!CheckSubMeshIndex(subMeshIndex, "Failed setting triangles. Submesh index is out of bounds.")) return false;
     const bool isStrip = flags & kIsStrip;
-    if (!isStrip && indices.size() % 3 != 0) {
-        ReportMessage("Failed setting triangles. The number of supplied triangle indices must be a multiple of 3.");
-        return false;
-    }
-    if (std::ranges::any_of(indices, [&](uint32_t index) { return index >= m_Vertices.size(); })) {
-        ReportMessage("Failed setting triangles. Some indices are referencing out of bounds vertices.");
-        return false;
-    }
+    if (!CheckIndices(indices, isStrip, m_Vertices.size())) return false;
 
     SubMesh& subMesh = m_SubMeshes[static_cast<size_t>(subMeshIndex)];
     const auto first = m_Indices.begin() + subMesh.range.firstByte / static_cast<int>(sizeof(uint16_t));
@@ -260,8 +276,7 @@ void Mesh::CopyTransformed(const Mesh& source, const Matrix4x4f& matrix) {
     m_UV1 = source.m_UV1;
     m_Colors = source.m_Colors;
     m_Skin = source.m_Skin;
-    m_OneBone.clear();
-    m_TwoBones.clear();
+    ClearSkinCache();
     m_Indices = source.m_Indices;
     m_SubMeshes = source.m_SubMeshes;
     m_LocalAABB = source.m_LocalAABB;
@@ -277,7 +292,11 @@ void Mesh::DidModify(bool vertices, bool indices) {
 }
 
 void Mesh::NotifyUsers(MessageIdentifier message) {
-    for (Object& user : m_Users) DispatchMessageToObject(user, message);
+    // A user may leave when it hears of it, or join anew.
+    List<Object> waiting;
+    waiting.append(m_Users);
+    for (Object& user : waiting) DispatchMessageToObject(user, message);
+    m_Users.append(waiting);
 }
 
 // Drawing
@@ -331,6 +350,7 @@ const void* Mesh::GetSkinInfluence(int bonesPerVertex) {
             for (const BoneInfluence& influence : m_Skin) m_OneBone.push_back(influence.boneIndex[0]);
         return m_OneBone.data();
     }
+    if (bonesPerVertex != 2) return nullptr;
     if (m_TwoBones.empty())
         for (const auto& [weight, boneIndex] : m_Skin) {
             const float sum = weight[0] + weight[1];
@@ -338,6 +358,11 @@ const void* Mesh::GetSkinInfluence(int bonesPerVertex) {
             m_TwoBones.push_back({{first, sum > 0 ? weight[1] / sum : 0}, {boneIndex[0], boneIndex[1]}});
         }
     return m_TwoBones.data();
+}
+
+void Mesh::ClearSkinCache() {
+    m_OneBone.clear();
+    m_TwoBones.clear();
 }
 
 int Mesh::GetMaxBoneIndex() const {
@@ -352,6 +377,12 @@ int Mesh::GetMaxBoneIndex() const {
 void Mesh::RebuildCollisionTriangles() {
     m_CollisionTriangles = GetTriangles();
     GeometryChanged();
+}
+
+/// Whether they are whole and lead to vertices.
+bool Mesh::CheckCollisionTriangles() const {
+    return m_CollisionTriangles.size() % 3 == 0 &&
+           std::ranges::all_of(m_CollisionTriangles, [&](uint32_t index) { return index < m_Vertices.size(); });
 }
 
 void Mesh::GeometryChanged() { m_CollisionMeshes = {}; }
@@ -402,61 +433,70 @@ template <class TransferFunction> void BoneInfluence::Transfer(TransferFunction&
     for (size_t i = 0; i < 4; ++i) transfer.Transfer(boneIndex[i], kIndices[i]);
 }
 
-/// Makes what was read keep the promises of a mesh. Submeshes and channels that don't are left out.
-void Mesh::Validate(bool has16BitIndices, const std::vector<uint8_t>& indexBytes) {
-    bool isDamaged = false;
-    if (m_Vertices.size() > kMaxVertexCount) {
-        m_Vertices.clear();
-        isDamaged = true;
-    }
-    const auto dropUnlessComplete = [&](auto& channel) {
+/// False when there were any.
+bool Mesh::DropIncompleteChannels() {
+    bool areComplete = m_Vertices.size() <= kMaxVertexCount;
+    if (!areComplete) m_Vertices.clear();
+    const auto check = [&](auto& channel) {
         if (channel.empty() || channel.size() == m_Vertices.size()) return;
         channel.clear();
-        isDamaged = true;
+        areComplete = false;
     };
-    dropUnlessComplete(m_Normals);
-    dropUnlessComplete(m_Tangents);
-    dropUnlessComplete(m_UV);
-    dropUnlessComplete(m_UV1);
-    dropUnlessComplete(m_Colors);
-    dropUnlessComplete(m_Skin);
+    check(m_Normals);
+    check(m_Tangents);
+    check(m_UV);
+    check(m_UV1);
+    check(m_Colors);
+    check(m_Skin);
+    return areComplete;
+}
+
+/// Takes the indices of each submesh out of the stored ones, which may have 32 bits. False when a submesh doesn't fit,
+/// and stays empty.
+bool Mesh::ReadIndices(std::span<const uint8_t> bytes, size_t indexSize) {
+    bool allFit = true;
+    m_Indices.clear();
+    for (SubMesh& subMesh : m_SubMeshes) {
+        IndexRange& range = subMesh.range;
+        const size_t first = static_cast<uint32_t>(range.firstByte), count = static_cast<uint32_t>(range.indexCount);
+        const size_t start = m_Indices.size();
+        // Submeshes don't share indices, so together they have no more than were stored.
+        bool fits = first + count * indexSize <= bytes.size() && (start + count) * indexSize <= bytes.size() &&
+                    (range.isTriStrip || count % 3 == 0);
+        for (size_t i = 0; fits && i < count; ++i) {
+            uint32_t index = 0; // little-endian, so two bytes fill its lower half
+            std::memcpy(&index, &bytes[first + i * indexSize], indexSize);
+            fits = index < m_Vertices.size();
+            m_Indices.push_back(static_cast<uint16_t>(index));
+        }
+        if (!fits) m_Indices.resize(start);
+        allFit &= fits;
+        range.firstByte = static_cast<int>(start * sizeof(uint16_t));
+        range.indexCount = static_cast<int>(m_Indices.size() - start);
+        UpdateSubMeshRange(subMesh);
+    }
+    return allFit;
+}
+
+/// Makes what was read keep the promises of a mesh. Submeshes and channels that don't are left out.
+void Mesh::Validate(std::span<const uint8_t> indexBytes, size_t indexSize) {
+    const bool hasSoundChannels = DropIncompleteChannels();
+    const bool hasSoundIndices = ReadIndices(indexBytes, indexSize);
+    const bool hasSoundCollision = CheckCollisionTriangles();
+    if (!hasSoundCollision) m_CollisionTriangles.clear();
+    if (!hasSoundChannels || !hasSoundIndices || !hasSoundCollision)
+        ReportMessage("The mesh '" + std::string(GetName()) + "' has damaged data. What doesn't fit is left out.",
+                      kLogError, GetInstanceID());
+
     for (BoneInfluence& influence : m_Skin)
         for (int i = 0; i < 4; ++i)
             if (influence.boneIndex[i] < 0 || static_cast<size_t>(influence.boneIndex[i]) >= m_BindPose.size())
                 influence.boneIndex[i] = 0, influence.weight[i] = 0;
 
-    // Indices may have been stored with 32 bits. In memory they have 16.
-    const size_t indexSize = has16BitIndices ? 2 : 4;
-    m_Indices.clear();
-    for (SubMesh& subMesh : m_SubMeshes) {
-        IndexRange& range = subMesh.range;
-        const size_t first = static_cast<uint32_t>(range.firstByte), count = static_cast<uint32_t>(range.indexCount);
-        range.firstByte = static_cast<int>(m_Indices.size() * sizeof(uint16_t));
-        range.indexCount = 0;
-        bool isWhole = first <= indexBytes.size() && count <= (indexBytes.size() - first) / indexSize &&
-                       (range.isTriStrip || count % 3 == 0);
-        for (size_t i = 0; isWhole && i < count; ++i) {
-            uint32_t index = 0; // little-endian, so two bytes fill its lower half
-            std::memcpy(&index, &indexBytes[first + i * indexSize], indexSize);
-            isWhole = index < m_Vertices.size();
-            m_Indices.push_back(static_cast<uint16_t>(index));
-        }
-        if (isWhole)
-            range.indexCount = static_cast<int>(count);
-        else {
-            m_Indices.resize(static_cast<size_t>(range.firstByte) / sizeof(uint16_t));
-            isDamaged = true;
-        }
-        UpdateSubMeshRange(subMesh);
-    }
-    if (m_CollisionTriangles.size() % 3 != 0 ||
-        std::ranges::any_of(m_CollisionTriangles, [&](uint32_t index) { return index >= m_Vertices.size(); })) {
-        m_CollisionTriangles.clear();
-        isDamaged = true;
-    }
-    if (isDamaged)
-        ReportMessage("The mesh '" + std::string(GetName()) + "' has damaged data. What doesn't fit is left out.",
-                      kLogError, GetInstanceID());
+    // The mesh may have been in use before.
+    ClearSkinCache();
+    GeometryChanged();
+    m_VerticesDirty = m_IndicesDirty = true;
 }
 
 template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer) {
@@ -490,7 +530,7 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
 
     if constexpr (TransferFunction::kIsReading) {
         if (meshCompression != 0) ReportMessage("Compressed meshes can't be read");
-        Validate(use16BitIndices != 0, indexBytes);
+        Validate(indexBytes, use16BitIndices ? 2 : 4);
     }
 }
 

@@ -42,6 +42,9 @@ public:
     Mesh() = default;
     ~Mesh() override;
 
+    /// Makes an empty mesh, as scripts do.
+    static Mesh* Create();
+
     int GetVertexCount() const { return static_cast<int>(m_Vertices.size()); }
     const std::vector<Vector3f>& GetVertices() const { return m_Vertices; }
     const std::vector<Vector3f>& GetNormals() const { return m_Normals; }
@@ -69,7 +72,9 @@ public:
 
     enum IndexFlags { kIsStrip = 2, kRebuildCollisionTriangles = 4 };
     bool SetIndices(std::span<const uint32_t> indices, int subMesh, int flags);
-    bool SetTriangles(std::span<const uint32_t> triangles, int subMesh = 0, bool isStrip = false) {
+    /// Makes them the only submesh.
+    bool SetTriangles(std::span<const uint32_t> triangles);
+    bool SetTriangles(std::span<const uint32_t> triangles, int subMesh, bool isStrip = false) {
         return SetIndices(triangles, subMesh, kRebuildCollisionTriangles | (isStrip ? kIsStrip : 0));
     }
     /// The triangles of all submeshes, with strips unrolled.
@@ -83,6 +88,7 @@ public:
     void SetBounds(const AABB& bounds);
     void RecalculateBounds();
     void RecalculateNormals();
+    /// Tightens the bounds. Lists stay lists: strips would draw no faster.
     void Optimize();
     /// Becomes the source with all its vertices moved by a matrix.
     void CopyTransformed(const Mesh& source, const Matrix4x4f& matrix);
@@ -118,7 +124,11 @@ private:
     std::span<const uint16_t> GetIndices(const SubMesh& subMesh) const;
     void UpdateSubMeshRange(SubMesh& subMesh);
     void RebuildCollisionTriangles();
-    void Validate(bool has16BitIndices, const std::vector<uint8_t>& indexBytes);
+    bool DropIncompleteChannels();
+    bool ReadIndices(std::span<const uint8_t> bytes, size_t indexSize);
+    bool CheckCollisionTriangles() const;
+    void Validate(std::span<const uint8_t> indexBytes, size_t indexSize);
+    void ClearSkinCache();
     void GeometryChanged();
     void DidModify(bool vertices, bool indices);
     void NotifyUsers(MessageIdentifier message);

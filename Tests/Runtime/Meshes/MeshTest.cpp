@@ -121,6 +121,24 @@ TEST(Mesh, DamagedDataKeepsIndicesInBounds) {
     SetConsoleOutputStream(stdout);
 }
 
+TEST(Mesh, StoredSubMeshesCannotShareTheirIndices) {
+    std::vector<std::byte> bytes = Store(*MakeSquare());
+    // Behind the empty name, the size of an index and the count: the second submesh starts where the first does.
+    constexpr size_t kSecond = 12 + 48;
+    bytes[kSecond] = std::byte(0);
+    bytes[kSecond + 4] = std::byte(7);
+    const ReportedMessages reported;
+    EXPECT_THAT(Load(bytes)->GetTriangles(), ElementsAre(0, 1, 2));
+    EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("damaged data")));
+}
+
+TEST(Mesh, CollidesWithWhatIsLeftOfIt) {
+    const auto mesh = MakeSquare();
+    mesh->SetSubMeshCount(1);
+    EXPECT_TRUE(mesh->SetVertices(std::span(kSquare).first(3)));
+    EXPECT_TRUE(mesh->GetCollisionMesh(false));
+}
+
 TEST(MeshGeometry, NormalsPointAwayFromTheFront) {
     const std::vector<Vector3f> vertices = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {5, 5, 5}};
     EXPECT_THAT(CalculateVertexNormals(vertices, std::vector<uint32_t>{0, 1, 2}),
