@@ -14,6 +14,7 @@
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Shaders/Shader.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -64,6 +65,7 @@ void Player::OpenWindow() {
 
     m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight());
     if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error("gfx device intialization failed");
+    Lumora::Initialize();
     m_DesktopEvents.emplace(*m_Window);
     Handle(WindowSizeEvent{m_Window->GetWidth(), m_Window->GetHeight()});
 }
@@ -72,6 +74,7 @@ Player::~Player() {
     if (GetManager<InputManager>()) BroadcastToActiveGameObjects("OnApplicationQuit");
     PlayerPrefs::Flush();
     CleanupAllObjects();
+    Shader::CleanupDefault();
     GetTouchInput() = {};
     GetInputEventQueue() = {};
     GetOnScreenKeyboard() = {};

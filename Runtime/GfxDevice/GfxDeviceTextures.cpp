@@ -56,15 +56,6 @@ const char* GetCompressionName(TextureFormat format) {
     }
 }
 
-/// False when the driver refuses the format. Some do, though they have the extension: Mesa does so with DXT1.
-bool UploadCompressedLevel(int level, GLenum format, int width, int height, std::span<const uint8_t> pixels) {
-    while (glGetError() != GL_NO_ERROR) {
-    }
-    glCompressedTexImage2D(GL_TEXTURE_2D, level, format, width, height, 0, static_cast<GLsizei>(pixels.size()),
-                           pixels.data());
-    return glGetError() == GL_NO_ERROR;
-}
-
 /// Turns pixels of any format into those that GL takes. One buffer serves all levels of a texture, largest first.
 class PixelConverter {
 public:
@@ -123,7 +114,7 @@ int GfxDevice::CreateTextureID() {
 void GfxDevice::UploadTexture2D(int textureID, std::span<const uint8_t> pixels, int width, int height,
                                 TextureFormat format, int levelCount, int skippedLevels) {
     m_Textures.BindToChange(textureID);
-    GLenum compressedFormat = gGraphicsCaps.compressedFormats[static_cast<size_t>(format)];
+    const GLenum compressedFormat = gGraphicsCaps.compressedFormats[static_cast<size_t>(format)];
     if (!compressedFormat && IsCompressedTextureFormat(format))
         ConsolePrintf("WARNING: %s texture format is not supported, decompressing texture\n",
                       GetCompressionName(format));
@@ -138,9 +129,10 @@ void GfxDevice::UploadTexture2D(int textureID, std::span<const uint8_t> pixels, 
         const std::span<const uint8_t> levelPixels = pixels.first(byteSize);
         pixels = pixels.subspan(byteSize);
         if ((level < skippedLevels || tooLarge) && !isLast) continue;
-        if (compressedFormat && !UploadCompressedLevel(glLevel, compressedFormat, levelWidth, levelHeight, levelPixels))
-            compressedFormat = 0;
-        if (!compressedFormat)
+        if (compressedFormat)
+            glCompressedTexImage2D(GL_TEXTURE_2D, glLevel, compressedFormat, levelWidth, levelHeight, 0,
+                                   static_cast<GLsizei>(byteSize), levelPixels.data());
+        else
             glTexImage2D(GL_TEXTURE_2D, glLevel, static_cast<GLint>(glFormat.format), levelWidth, levelHeight, 0,
                          glFormat.format, glFormat.type, converter.Convert(levelPixels, levelWidth, levelHeight));
         ++glLevel;

@@ -24,6 +24,12 @@ GLenum OperandOf(uint8_t source) {
 
 bool IsLerp(CombinerWord word) { return word.operation & 0x80; }
 
+/// Alphas have no dot product: the first source stands for it.
+CombinerWord WithoutDotProduct(CombinerWord word) {
+    if (word.operation == kCombineDot3 || word.operation == kCombineDot3RGBA) word.operation = kCombineReplace;
+    return word;
+}
+
 /// The names of one channel's combiner parameters. GL numbers its three sources, and its three operands, in a row.
 struct CombinerNames {
     GLenum combine, source, operand, scale;
@@ -121,7 +127,7 @@ void TextureUnits::SetCombiners(int unit, CombinerWord color, CombinerWord alpha
     Unit& state = m_Units[unit];
     Activate(unit);
     if (state.color != color) SendCombiner(kColor, color, 0);
-    if (state.alpha != alpha) SendCombiner(kAlpha, alpha, kSourceAlpha);
+    if (state.alpha != alpha) SendCombiner(kAlpha, WithoutDotProduct(alpha), kSourceAlpha);
     state.color = color;
     state.alpha = alpha;
 }

@@ -1,16 +1,16 @@
 #include "Runtime/Graphics/BuiltinTextures.h"
 
 #include <array>
-#include <set>
+#include <cstring>
 
 namespace {
 
 struct Textures {
     std::array<BuiltinTexture, 11> named;
-    Texture2D* spotCookie;
-    Texture2D* gray;
+    PPtr<Texture2D> spotCookie;
+    PPtr<Texture2D> gray;
 };
-Textures s_Textures = {};
+constinit Textures s_Textures = {};
 
 Texture2D* MakePlain(int side, const ColorRGBA32& color, bool mipMap = false) {
     return MakeBuiltinTexture(
@@ -84,9 +84,9 @@ void InitBuiltinTextures() {
 }
 
 void CleanupBuiltinTextures() {
-    std::set<Texture2D*> textures = {s_Textures.spotCookie, s_Textures.gray};
-    for (const BuiltinTexture& named : s_Textures.named) textures.insert(named.texture);
-    for (Texture2D* texture : textures) Object::DeleteObject(texture);
+    for (const BuiltinTexture& named : s_Textures.named) Object::DeleteObject(named.texture);
+    Object::DeleteObject(s_Textures.spotCookie);
+    Object::DeleteObject(s_Textures.gray);
     s_Textures = {};
 }
 

@@ -2,6 +2,7 @@
 // texture.
 #pragma once
 
+#include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Graphics/Texture2D.h"
 
 #include <functional>
@@ -18,7 +19,7 @@ void CleanupBuiltinTextures();
 
 struct BuiltinTexture {
     std::string_view name; ///< As shaders write it.
-    Texture2D* texture;
+    PPtr<Texture2D> texture;
 };
 /// In the order of the device's slots.
 std::span<const BuiltinTexture> GetBuiltinTextures();

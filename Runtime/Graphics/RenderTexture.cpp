@@ -45,6 +45,7 @@ bool RenderTexture::Create() {
         }
     }
 
+    SetColorFormat(m_ColorFormat); // a file may leave the choice to the device
     const bool isKnownFormat = m_ColorFormat >= 0 && m_ColorFormat < kRenderTextureFormatCount;
     if (!isKnownFormat || !gGraphicsCaps.renderTextureFormats[m_ColorFormat])
         return fail("RenderTexture.Create failed: format unsupported.");

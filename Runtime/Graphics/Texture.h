@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/Graphics/SampledTexture.h"
 #include "Runtime/Graphics/TextureSettings.h"
+#include "Runtime/Math/Vector2f.h"
 
 #include <memory>
 
@@ -25,6 +26,8 @@ public:
     /// The size of the picture. The device's texture can be larger.
     virtual int GetDataWidth() const = 0;
     virtual int GetDataHeight() const = 0;
+    int GetWidth() const { return GetDataWidth(); }
+    int GetHeight() const { return GetDataHeight(); }
     virtual int GetGLWidth() const { return GetDataWidth(); }
     virtual int GetGLHeight() const { return GetDataHeight(); }
     virtual bool HasMipMap() const = 0;

@@ -1,6 +1,7 @@
 #include "Runtime/Graphics/Texture2D.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Images/CompressedImage.h"
 #include "Runtime/Images/ImageFile.h"
 #include "Runtime/Loading/PersistentManager.h"
@@ -13,10 +14,6 @@
 #include <numeric>
 
 namespace {
-
-constexpr const char* kNotReadable =
-    "Texture '%s' is not readable, the texture memory can not be accessed from scripts. You can make the texture "
-    "readable in the Texture Import Settings.";
 
 struct UploadQueue {
     std::mutex mutex;
@@ -61,7 +58,7 @@ Texture2D* Texture2D::Create(int width, int height, TextureFormat format, bool m
     auto* texture = CreateObject<Texture2D>();
     if (!texture->InitTexture(width, height, format, mipMap)) {
         DeleteObject(texture);
-        return nullptr;
+        throw ScriptException("Failed to create texture because of invalid parameters.");
     }
     texture->Awake(kAwakeInstantiated);
     return texture;
@@ -159,7 +156,7 @@ void Texture2D::UploadTexture() {
     }
     m_IsUploaded = true;
     ApplySettings();
-    if (!m_IsReadable) m_Picture.pixels = {};
+    if (!m_IsReadable) m_Picture.pixels = std::vector<uint8_t>(); // gives the memory back too
 }
 
 void Texture2D::UploadWithPowerOfTwoSides(int textureID, bool scale) const {
@@ -181,6 +178,7 @@ void Texture2D::ApplySettings() {
 }
 
 void Texture2D::AwakeOnLoadingThread() {
+    CheckConsistency(); // the upload comes before the main thread's own check
     std::scoped_lock lock(GetUploadQueue().mutex);
     GetUploadQueue().textures.push_back(this);
 }
@@ -195,7 +193,7 @@ void Texture2D::UploadQueuedTextures() {
                               [](const Texture2D* texture) { return texture->m_Picture.pixels.size(); });
     if (bytes <= kLargeUpload) lock.unlock();
     for (Texture2D* texture : textures)
-        if (!texture->m_Picture.pixels.empty()) texture->UploadTexture();
+        if (!texture->m_IsUploaded && !texture->m_Picture.pixels.empty()) texture->UploadTexture();
 }
 
 void Texture2D::Awake(AwakeMode mode) {
@@ -211,12 +209,25 @@ void Texture2D::ResetToDefaults() {
     m_TextureSettings = {};
 }
 
-bool Texture2D::CheckHasPixelData() const {
-    if (!m_Picture.pixels.empty()) return true;
-    ReportMessage(
-        FormatString(m_IsReadable ? "Texture '%s' has no data" : kNotReadable, std::string(GetName()).c_str()),
-        kLogError, GetInstanceID());
-    return false;
+void Texture2D::RequireReadable() const {
+    if (m_IsReadable) return;
+    throw ScriptException("Texture '" + std::string(GetName()) +
+                          "' is not readable, the texture memory can not be accessed from scripts. You can make the "
+                          "texture readable in the Texture Import Settings.");
+}
+
+bool Texture2D::CheckHasPixelData(int imageIndex, int level) const {
+    RequireReadable();
+    std::string error;
+    if (m_Picture.pixels.empty())
+        error = "Texture '" + std::string(GetName()) + "' has no data";
+    else if (imageIndex < 0 || imageIndex >= m_Picture.imageCount)
+        error =
+            FormatString("SetPixel called on an undefined image (valid values are 0 - %d", m_Picture.imageCount - 1);
+    else if (level < 0 || level >= CountMipmaps())
+        error = "Invalid mip level";
+    if (!error.empty()) ReportMessage(error, kLogError, GetInstanceID());
+    return error.empty();
 }
 
 std::vector<ColorRGBAf> Texture2D::GetPixels() const {
@@ -228,11 +239,7 @@ std::vector<ColorRGBAf> Texture2D::GetPixels() const {
 bool Texture2D::GetPixels(const PixelRectangle& rectangle, std::span<ColorRGBAf> colors, int level,
                           int imageIndex) const {
     if (rectangle.width == 0 || rectangle.height == 0) return true;
-    if (!CheckHasPixelData()) return false;
-    if (level < 0 || level >= CountMipmaps()) {
-        ReportMessage("Invalid mip level", kLogError, GetInstanceID());
-        return false;
-    }
+    if (!CheckHasPixelData(imageIndex, level)) return false;
     return GetImagePixelBlock(LevelOf(m_Picture, imageIndex, level), GetMipMapSide(m_Picture.width, level),
                               GetMipMapSide(m_Picture.height, level), m_Picture.format, rectangle, colors);
 }
@@ -244,31 +251,21 @@ bool Texture2D::SetPixels(std::span<const ColorRGBAf> colors) {
 bool Texture2D::SetPixels(const PixelRectangle& rectangle, std::span<const ColorRGBAf> colors, int level,
                           int imageIndex) {
     if (rectangle.width == 0 || rectangle.height == 0) return true;
-    if (!CheckHasPixelData()) return false;
-    if (level < 0 || level >= CountMipmaps()) {
-        ReportMessage("Invalid mip level", kLogError, GetInstanceID());
-        return false;
-    }
+    if (!CheckHasPixelData(imageIndex, level)) return false;
     return SetImagePixelBlock(GetImageReference(imageIndex, level), rectangle, colors);
 }
 
 void Texture2D::SetPixel(int x, int y, const ColorRGBAf& color, int imageIndex) {
-    if (!CheckHasPixelData()) return;
-    if (imageIndex < 0 || imageIndex >= m_Picture.imageCount) {
-        ReportMessage(
-            FormatString("SetPixel called on an undefined image (valid values are 0 - %d", m_Picture.imageCount - 1),
-            kLogError, GetInstanceID());
-        return;
-    }
+    if (!CheckHasPixelData(imageIndex)) return;
     SetImagePixel(GetImageReference(imageIndex), x, y, m_TextureSettings.m_WrapMode == kWrapRepeat, color);
 }
 
 void Texture2D::ReadPixels(const PixelRectangle& source, int x, int y, bool updateMipmaps) {
+    if (!CheckHasPixelData()) return;
     if (m_Picture.format != TextureFormat::ARGB32 && m_Picture.format != TextureFormat::RGB24) {
         ReportMessage("Unsupported image format - the texture needs to be ARGB32 or RGB24", kLogError, GetInstanceID());
         return;
     }
-    if (!CheckHasPixelData()) return;
 
     // What lies outside of the target or of the texture is left out.
     PixelRectangle clipped = source;
@@ -289,10 +286,7 @@ void Texture2D::ReadPixels(const PixelRectangle& source, int x, int y, bool upda
 }
 
 void Texture2D::Apply(bool updateMipmaps, bool makeNoLongerReadable) {
-    if (!m_IsReadable) {
-        ReportMessage(FormatString(kNotReadable, std::string(GetName()).c_str()), kLogError, GetInstanceID());
-        return;
-    }
+    RequireReadable();
     if (makeNoLongerReadable) {
         m_IsReadable = false;
         m_SkipsReload = true;
@@ -302,11 +296,9 @@ void Texture2D::Apply(bool updateMipmaps, bool makeNoLongerReadable) {
 }
 
 bool Texture2D::Resize(int width, int height, TextureFormat format, bool mipMap) {
-    const char* error = !m_IsReadable                       ? "Texture is not readable."
-                        : IsCompressedTextureFormat(format) ? "Can't resize to a compressed texture format"
-                                                            : nullptr;
-    if (!error) return InitTexture(width, height, format, mipMap);
-    ReportMessage(error, kLogError, GetInstanceID());
+    RequireReadable();
+    if (!IsCompressedTextureFormat(format)) return InitTexture(width, height, format, mipMap);
+    ReportMessage("Can't resize to a compressed texture format", kLogError, GetInstanceID());
     return false;
 }
 
@@ -317,27 +309,30 @@ bool Texture2D::LoadImage(std::span<const uint8_t> file) {
         decoded.pixels.resize(decoded.GetImageSize());
         return ImageView(width, height, format, decoded.pixels.data());
     };
-    const bool isDecoded = DecodeImageFile(file, allocate);
-    if (isDecoded) {
-        m_Picture = std::move(decoded);
-    } else {
-        if (m_Picture.width > 0) return false;
-        constexpr std::string_view kQuestionMark = "...##..." // from below
-                                                   "...##..."
-                                                   "........"
-                                                   "...##..."
-                                                   "....##.."
-                                                   ".##..##."
-                                                   ".##..##."
-                                                   "..####..";
-        InitTexture(8, 8, TextureFormat::RGB24, false);
-        for (size_t i = 0; i < kQuestionMark.size(); ++i) {
-            m_Picture.pixels[i * 3] = 255;
-            m_Picture.pixels[i * 3 + 1] = m_Picture.pixels[i * 3 + 2] = kQuestionMark[i] == '#' ? 0 : 255;
-        }
+    if (!DecodeImageFile(file, allocate)) {
+        if (m_Picture.width == 0) ShowQuestionMark();
+        return false;
     }
+    m_Picture = std::move(decoded);
     UpdateImageDataAndMipmaps();
-    return isDecoded;
+    return true;
+}
+
+void Texture2D::ShowQuestionMark() {
+    constexpr std::string_view kRed = "...##..." // from below
+                                      "...##..."
+                                      "........"
+                                      "...##..."
+                                      "....##.."
+                                      ".##..##."
+                                      ".##..##."
+                                      "..####..";
+    InitTexture(8, 8, TextureFormat::RGB24, false);
+    for (size_t i = 0; i < kRed.size(); ++i) {
+        m_Picture.pixels[i * 3] = 255;
+        m_Picture.pixels[i * 3 + 1] = m_Picture.pixels[i * 3 + 2] = kRed[i] == '#' ? 0 : 255;
+    }
+    UploadTexture();
 }
 
 void Texture2D::ReloadToGfxDevice() {

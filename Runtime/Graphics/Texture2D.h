@@ -18,7 +18,7 @@ public:
     Texture2D() = default;
     ~Texture2D() override;
 
-    /// Makes a texture as scripts do. Null when there is no such size or format.
+    /// Makes a texture as scripts do, for whom a size or format that there isn't is an error.
     static Texture2D* Create(int width, int height, TextureFormat format = TextureFormat::ARGB32, bool mipMap = true);
 
     /// Starts a new picture, black and transparent. When that can't be, it is reported and the old one stays.
@@ -44,7 +44,8 @@ public:
     /// For pixels made at run time: the device keeps them as they are when the quality settings change.
     void SetSkipReload(bool skip) { m_SkipsReload = skip; }
 
-    // For scripts. What can't be done is reported and changes nothing. Pixels run row by row from the lower left.
+    // For scripts. A texture that isn't readable throws ScriptException; what else can't be done is reported and
+    // changes nothing. Pixels run row by row from the lower left.
 
     std::vector<ColorRGBAf> GetPixels() const;
     bool GetPixels(const PixelRectangle& rectangle, std::span<ColorRGBAf> colors, int level = 0,
@@ -95,7 +96,10 @@ private:
 
     /// Returns the stored size of one image.
     template <class TransferFunction> int TransferFields(TransferFunction& transfer, Picture& picture);
-    bool CheckHasPixelData() const;
+    void RequireReadable() const;
+    /// Whether scripts can get at this level.
+    bool CheckHasPixelData(int imageIndex = 0, int level = 0) const;
+    void ShowQuestionMark();
     /// Copies a level to the lower left of the view and fills the rest with its border, or scales it to the view.
     void CopyLevel(const ImageView& destination, int imageIndex, int level, bool scale) const;
     void UploadWithPowerOfTwoSides(int textureID, bool scale) const;

@@ -13,8 +13,7 @@ struct ImageView;
 bool DecompressNativeTextureFormat(TextureFormat format, int width, int height, std::span<const uint8_t> source,
                                    const ImageView& destination);
 
-/// Copies the blocks of a picture into the first ones of a larger picture. With `zeroPadding` the other blocks become
-/// 0.
+/// Copies the blocks of a picture into the first ones of a larger picture.
 void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source, int sourceWidth, int sourceHeight,
                            std::span<uint8_t> destination, int destinationWidth);
 

@@ -83,6 +83,10 @@ bool GetImagePixelBlock(std::span<const uint8_t> pixels, int imageWidth, int ima
         ReportMessage(outside);
         return false;
     }
+    if (colors.size() < static_cast<size_t>(width) * height) {
+        ReportMessage("Array size must be at least width*height");
+        return false;
+    }
 
     if (IsDXT(format)) {
         GetDXTPixelBlock(pixels, imageWidth, format, rectangle, colors);

@@ -13,7 +13,7 @@ struct PixelRectangle {
 };
 
 /// Reads a rectangle row by row from the bottom. `pixels` are those of a whole picture in ARGB32, RGBA32, RGB24, Alpha8
-/// or a DXT format, and `colors` has room for the rectangle.
+/// or a DXT format.
 bool GetImagePixelBlock(std::span<const uint8_t> pixels, int imageWidth, int imageHeight, TextureFormat format,
                         const PixelRectangle& rectangle, std::span<ColorRGBAf> colors);
 

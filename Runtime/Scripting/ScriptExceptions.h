@@ -1,21 +1,7 @@
-// Errors that scripts meet. Each ends the running message or coroutine step; the host logs it and the game goes on.
+// The kinds of errors that scripts meet most.
 #pragma once
 
-#include <source_location>
-#include <stdexcept>
-#include <string>
-
-/// An error with a text of its own, and the base of the others.
-class ScriptException : public std::runtime_error {
-public:
-    explicit ScriptException(const std::string& message, std::source_location where = std::source_location::current())
-        : std::runtime_error(message), m_Where(where) {}
-
-    const std::source_location& GetWhere() const { return m_Where; }
-
-private:
-    std::source_location m_Where;
-};
+#include "Runtime/BaseClasses/ScriptException.h"
 
 /// A null or destroyed object was used.
 struct NullReferenceException : ScriptException {

@@ -15,6 +15,8 @@ public:
     /// An unset name, which no property has.
     constexpr FastPropertyName() = default;
     explicit FastPropertyName(std::string_view name) { SetName(name); }
+    /// So that scripts can write `material->SetFloat("_Shine", 1)`. Code that runs for every draw keeps its names.
+    FastPropertyName(const char* name) { SetName(name); }
 
     /// Any thread may set names: materials are read on the loading thread.
     void SetName(std::string_view name);

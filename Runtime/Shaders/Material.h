@@ -80,6 +80,14 @@ public:
     void SetTextureRotation(FastPropertyName name, float degrees);
     void CopyPropertiesFromMaterial(Material* source);
 
+    // The same for the two properties that nearly every shader has.
+    ColorRGBAf GetColor() { return GetColor("_Color"); }
+    void SetColor(const ColorRGBAf& color) { SetColor("_Color", color); }
+    Texture* GetMainTex() const { return GetTexture("_MainTex"); }
+    void SetMainTex(Texture* texture) { SetTexture("_MainTex", texture); }
+    void SetMainTexScale(Vector2f scale) { SetTextureScale("_MainTex", scale); }
+    void SetMainTexOffset(Vector2f offset) { SetTextureOffset("_MainTex", offset); }
+
     // For animation.
     void SetColorComponent(FastPropertyName name, int component, float value);
     /// Components 0 and 1 are the scale, 2 and 3 the offset.

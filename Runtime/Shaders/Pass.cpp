@@ -1,6 +1,7 @@
 #include "Runtime/Shaders/Pass.h"
 
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/BuiltinTextures.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -79,16 +80,6 @@ ColorRGBAf Resolve(const VectorRef& color, const PropertySheet& sheet) {
     return {Resolve(r, sheet), Resolve(g, sheet), Resolve(b, sheet), Resolve(a, sheet)};
 }
 
-/// Maps coordinates to the part of the device's texture that holds the picture, after `matrix`.
-Matrix4x4f ScaleCoordinates(const Matrix4x4f* matrix, Vector2f scale) {
-    Matrix4x4f scaled = matrix ? *matrix : Matrix4x4f();
-    for (int column = 0; column < 4; ++column) {
-        scaled(0, column) *= scale.x;
-        scaled(1, column) *= scale.y;
-    }
-    return scaled;
-}
-
 } // namespace
 
 Pass::Pass(std::string name, ShaderTags tags, LightMode untagged)
@@ -98,9 +89,9 @@ Pass::Pass(std::string name, ShaderTags tags, LightMode untagged)
 DrawPass::DrawPass(const ParserPass& parsed, const PropertySheet& defaults)
     : Pass(parsed.state.name, parsed.state.tags, parsed.state.lighting ? kVertex : kAlways), m_State(parsed.state),
       m_Stages(parsed.stages), m_Channels(FindChannels(parsed, defaults)),
-      m_BlendState(GetGfxDevice().CreateBlendState(m_State.blend)),
-      m_DepthState(GetGfxDevice().CreateDepthState(m_State.depth)),
-      m_RasterState(GetGfxDevice().CreateRasterState(m_State.raster)),
+      m_BlendState(GfxDevice::CreateBlendState(m_State.blend)),
+      m_DepthState(GfxDevice::CreateDepthState(m_State.depth)),
+      m_RasterState(GfxDevice::CreateRasterState(m_State.raster)),
       m_IsSupported(!parsed.hasPrograms && IsBlendSupported(m_State.blend) && AreStagesSupported(m_Stages, defaults)) {}
 
 const VertexChannelBindings* DrawPass::ApplyPass(const PropertySheet& sheet) const {
@@ -137,7 +128,6 @@ void DrawPass::ApplyLighting(const PropertySheet& sheet) const {
 
 void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
     std::array<TextureStage, kMaxTextureUnits> stages;
-    std::array<Matrix4x4f, kMaxTextureUnits> scaledMatrices;
     for (size_t i = 0; i < m_Stages.size(); ++i) {
         const PassStage& source = m_Stages[i];
         const TexEnv& environment = sheet.LookUpTexture(source.texture);
@@ -150,13 +140,9 @@ void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
         if (source.constantColor) stage.constantColor = Resolve(*source.constantColor, sheet);
         stage.texGen = environment.texGen;
         stage.matrix = matrix.IsSet() ? &sheet.LookUpMatrix(matrix) : environment.GetMatrix();
-        if (const SampledTexture* const texture = environment.GetTexture()) {
-            stage.textureID = texture->id;
-            stage.mipBias = texture->mipBias;
-            if (texture->uvScale == Vector2f::kOne) continue;
-            scaledMatrices[i] = ScaleCoordinates(stage.matrix, texture->uvScale);
-            stage.matrix = &scaledMatrices[i];
-        }
+        const SampledTexture* const texture = environment.GetTexture();
+        stage.textureID = texture ? texture->id : GetBuiltinDefaultTextureID(kTextureDimensionAny);
+        stage.mipBias = texture ? texture->mipBias : 0;
     }
     GetGfxDevice().SetTextureCombiners(std::span(stages).first(m_Stages.size()));
 }

@@ -42,14 +42,13 @@ const Matrix4x4f& PropertySheet::LookUpMatrix(FastPropertyName name) const {
 }
 
 const TexEnv& PropertySheet::LookUpTexture(FastPropertyName name) const {
-    static const FastPropertyName lastResort("grey");
     static const TexEnv none;
     const PropertyMap<TexEnv>& global = GetGlobalShaderValues().sheet.textures;
     const auto hasTexture = [](const TexEnv* environment) { return environment && environment->GetTexture(); };
 
     const TexEnv* const own = name.IsBuiltinTexture() ? nullptr : textures.Find(name);
     if (hasTexture(own)) return *own;
-    for (const FastPropertyName globalName : {own ? own->defaultTexture : name, name, lastResort})
+    for (const FastPropertyName globalName : {own ? own->defaultTexture : name, name})
         if (const TexEnv* const environment = global.Find(globalName); hasTexture(environment)) return *environment;
     return none;
 }

@@ -19,6 +19,11 @@ PPtr<Shader>& DefaultShader() {
 
 } // namespace
 
+Shader* Shader::Find(std::string_view name) {
+    ScriptMapper* const mapper = GetManager<ScriptMapper>();
+    return mapper ? mapper->FindShader(name) : nullptr;
+}
+
 void Shader::Awake(AwakeMode mode) {
     Super::Awake(mode);
     GetIntShader();
@@ -40,8 +45,7 @@ const IntShader& Shader::GetIntShader() {
 void Shader::Parse() {
     // Shaders may fall back to each other in a circle. One that is being read isn't there yet for the others.
     const auto findShader = [](const std::string& name) -> const IntShader* {
-        ScriptMapper* const mapper = GetManager<ScriptMapper>();
-        Shader* const shader = mapper ? mapper->FindShader(name) : nullptr;
+        Shader* const shader = Find(name);
         return shader && !shader->m_IsParsing ? &shader->GetIntShader() : nullptr;
     };
 

@@ -10,6 +10,9 @@
 class Shader : public TextAsset {
     DECLARE_CLASS(Shader, TextAsset)
 public:
+    /// The project's shader of this name, null when it has none.
+    static Shader* Find(std::string_view name);
+
     void Awake(AwakeMode mode) override;
     bool SetScript(std::string_view text) override;
     /// Whether the device runs the shader's own text.

@@ -72,7 +72,6 @@ constexpr Keyword kKeywords[] = {
     {"SubProgram", kAnyStatements, TokenKind::SubProgram},
     {"SubShader", kAnyStatements, TokenKind::SubShader},
     {"Tags", kAnyStatements, TokenKind::Tags},
-    {"TexGen", kAnyStatements, TokenKind::TexGen, 0, kTexGen},
     {"UsePass", kAnyStatements, TokenKind::UsePass},
     {"ZTest", kAnyStatements, TokenKind::ZTest, 0, kComparison},
     {"ZWrite", kAnyStatements, TokenKind::ZWrite},

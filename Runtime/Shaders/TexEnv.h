@@ -3,6 +3,7 @@
 #include "Runtime/GfxDevice/TextureStage.h"
 #include "Runtime/Graphics/SampledTexture.h"
 #include "Runtime/Math/Matrix4x4f.h"
+#include "Runtime/Math/Vector2f.h"
 #include "Runtime/Shaders/FastPropertyName.h"
 
 #include <memory>

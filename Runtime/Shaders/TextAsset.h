@@ -7,6 +7,10 @@ class TextAsset : public NamedObject {
     DECLARE_CLASS(TextAsset, NamedObject)
 public:
     const std::string& GetScript() const { return m_Script; }
+    // What scripts read.
+    std::string GetText() const { return m_Script; }
+    std::vector<uint8_t> GetBytes() const { return {m_Script.begin(), m_Script.end()}; }
+
     /// Takes the text as it is when it's well-formed UTF-8, else without its bytes above 126. False when the text is of
     /// no use to the class.
     virtual bool SetScript(std::string_view text);

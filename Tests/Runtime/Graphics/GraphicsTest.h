@@ -20,18 +20,19 @@ class GraphicsTest : public testing::Test {
 protected:
     static constexpr int kWidth = 256, kHeight = 128;
 
-    GraphicsTest() {
-        GetScreenManager().SetSize(kWidth, kHeight);
+    explicit GraphicsTest(int width = kWidth, int height = kHeight) : m_Window(width, height) {
+        GetScreenManager().SetSize(width, height);
         InitializeGfxDevice();
-        GetGfxDevice().SetViewport({0, 0, kWidth, kHeight});
+        GetGfxDevice().SetViewport({0, 0, width, height});
         GetGfxDevice().Clear(kClearAllBuffers, ColorRGBAf::kBlack);
     }
 
     /// Fills a part of the target with a part of a texture, from its lower left to (u, v).
-    static void DrawTexture(int textureID, const PixelRectangle& place, float u = 1, float v = 1) {
+    static void DrawTexture(int textureID, const PixelRectangle& place, float u = 1, float v = 1,
+                            const BlendStateDesc& blend = {}) {
         GfxDevice& device = GetGfxDevice();
         device.SetViewport(place);
-        device.SetBlendState(device.CreateBlendState({}), 0);
+        device.SetBlendState(device.CreateBlendState(blend), 0);
         device.SetDepthState(device.CreateDepthState({false, kCompareAlways}));
         device.SetRasterState(device.CreateRasterState({}));
         const TextureStage stage = {.textureID = textureID};
@@ -45,5 +46,5 @@ protected:
     }
 
 private:
-    OffscreenWindow m_Window{kWidth, kHeight};
+    OffscreenWindow m_Window;
 };

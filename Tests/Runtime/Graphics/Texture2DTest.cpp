@@ -1,6 +1,6 @@
 #include "Runtime/Graphics/Texture2D.h"
 
-#include "Runtime/Images/CompressedImage.h"
+#include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Images/ImageFile.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Serialize/BinaryReadTransfer.h"
@@ -26,21 +26,42 @@ using enum TextureFormat;
 
 namespace {
 
-/// A texture with the test picture in any format, as an importer makes it.
-Owned<Texture2D> MakeTexture(int width, int height, TextureFormat format, bool mipMap) {
+/// A texture with an RGBA32 picture in any format, as an importer makes it.
+Owned<Texture2D> MakeTexture(const ImageView& picture, TextureFormat format, bool mipMap) {
     Owned<Texture2D> texture(CreateObject<Texture2D>());
-    texture->InitTexture(width, height, RGBA32, true);
-    texture->GetImageReference().BlitFrom(MakeTestPicture(width, height));
+    texture->InitTexture(picture.width, picture.height, RGBA32, true);
+    texture->GetImageReference().BlitFrom(picture);
     texture->RebuildMipMap();
     std::vector<std::vector<uint8_t>> levels;
     for (int level = 0; level < (mipMap ? texture->CountMipmaps() : 1); ++level)
         levels.push_back(EncodeTexture(texture->GetImageReference(0, level), format));
 
-    texture->InitTexture(width, height, format, mipMap);
+    texture->InitTexture(picture.width, picture.height, format, mipMap);
     for (size_t level = 0; level < levels.size(); ++level)
         std::ranges::copy(levels[level], texture->GetLevelData(0, static_cast<int>(level)).begin());
     return texture;
 }
+
+Owned<Texture2D> MakeTexture(int width, int height, TextureFormat format, bool mipMap) {
+    return MakeTexture(MakeTestPicture(width, height), format, mipMap);
+}
+
+/// Hills under a sun, with a sky that fades towards the top left.
+Image PaintLandscape(int width, int height) {
+    const auto colorAt = [](float u, float v) -> ColorRGBAf {
+        if (v < 0.25f + 0.1f * std::sin(u * 7)) return {0.15f, 0.3f + v, 0.1f, 1};
+        if (v < 0.65f - std::abs(u - 0.3f)) return {0.55f, 0.3f + u * 0.2f, 0.25f, 1};
+        if (std::hypot(u - 0.72f, v - 0.72f) < 0.16f) return {1, 0.85f, 0.2f, 1};
+        return {0.9f - v * 0.7f, 0.9f - v * 0.4f, 1, std::min(1.0f, 2 * (1 - v + u))};
+    };
+    Image picture(width, height, RGBA32);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            SetImagePixel(picture, x, y, false, colorAt((x + 0.5f) / width, (y + 0.5f) / height));
+    return picture;
+}
+
+bool HasOnlyPowersOfTwo(TextureFormat format) { return format >= PVRTC_RGB2 && format <= PVRTC_RGBA4; }
 
 std::vector<std::byte> Store(Object& object) {
     std::vector<std::byte> bytes;
@@ -53,7 +74,6 @@ void Read(Object& object, std::span<const std::byte> bytes) {
     MemoryCacher cache(bytes);
     BinaryReadTransfer transfer(cache, 0, bytes.size());
     object.VirtualTransfer(transfer);
-    object.CheckConsistency();
 }
 
 std::vector<uint8_t> PixelsOf(Texture2D& texture) {
@@ -64,6 +84,46 @@ std::vector<uint8_t> PixelsOf(Texture2D& texture) {
 } // namespace
 
 class Texture2DTest : public GraphicsTest {};
+
+class TextureSheet : public GraphicsTest {
+protected:
+    static constexpr int kSheetWidth = 1000, kSheetHeight = 512, kCellWidth = 500, kCellHeight = 72;
+
+    TextureSheet() : GraphicsTest(kSheetWidth, kSheetHeight) {}
+};
+
+// A row for each format, down the left half and then the right: the source, the texture without mip levels, with them
+// in full, half and quarter size; then a source with odd sides, as materials show it, and as the GUI does.
+TEST_F(TextureSheet, ShowsEveryFormatBesideItsSource) {
+    GetGfxDevice().Clear(kClearAllBuffers, {0.45f, 0.45f, 0.45f, 1});
+    int cell = 0;
+    for (const TextureFormat format : {RGB24, RGBA32, ARGB32, RGB565, ARGB4444, Alpha8, ETC_RGB4, DXT1, DXT3, DXT5,
+                                       PVRTC_RGB2, PVRTC_RGBA2, PVRTC_RGB4, PVRTC_RGBA4}) {
+        PixelRectangle place = {cell / 7 * kCellWidth + 6, kSheetHeight - (cell % 7 + 1) * kCellHeight, 0, 0};
+        ++cell;
+        const auto draw = [&](const Owned<Texture2D>& texture, int divisor = 1, bool asTheGUI = false) {
+            texture->UploadTexture();
+            place = {place.x + place.width + 4, place.y, texture->GetWidth() / divisor, texture->GetHeight() / divisor};
+            const BlendStateDesc blend = {kBlendSourceAlpha, kBlendOneMinusSourceAlpha};
+            const Vector2f texel = texture->GetTexelSize();
+            if (asTheGUI)
+                DrawTexture(texture->GetTextureID(), place, place.width * texel.x, place.height * texel.y, blend);
+            else
+                DrawTexture(texture->GetSampledTexture()->id, place, 1, 1, blend);
+        };
+        const Image even = PaintLandscape(64, 64), odd = PaintLandscape(53, 37);
+        draw(MakeTexture(even, RGBA32, false));
+        draw(MakeTexture(even, format, false));
+        for (const int divisor : {1, 2, 4}) draw(MakeTexture(even, format, true), divisor);
+        if (HasOnlyPowersOfTwo(format)) continue;
+        draw(MakeTexture(odd, RGBA32, false), 1, true);
+        draw(MakeTexture(odd, format, true));
+        draw(MakeTexture(odd, format, false), 1, true);
+    }
+    Image sheet = ReadPicture(kSheetWidth, kSheetHeight);
+    sheet.ReformatImage(kSheetWidth, kSheetHeight, RGB24);
+    ExpectPicture(sheet, "Tests/Runtime/Graphics/TextureFormats.png");
+}
 
 TEST_F(Texture2DTest, EveryFormatIsDrawnLikeItsSource) {
     struct Format {
@@ -80,7 +140,7 @@ TEST_F(Texture2DTest, EveryFormatIsDrawnLikeItsSource) {
           Format{PVRTC_RGBA2, 10}, Format{PVRTC_RGB4, 8}, Format{PVRTC_RGBA4, 8}, Format{ETC_RGB4, 5}})
         for (const auto& [width, height] : {Size{64, 64}, Size{64, 32}, Size{50, 37}})
             for (const bool mipMap : {false, true}) {
-                if (format >= PVRTC_RGB2 && format <= PVRTC_RGBA4 && width == 50) continue; // has powers of two only
+                if (HasOnlyPowersOfTwo(format) && width == 50) continue;
                 SCOPED_TRACE(testing::Message() << "format " << static_cast<int>(format) << ", " << width << " x "
                                                 << height << (mipMap ? " with mip maps" : ""));
                 const auto texture = MakeTexture(width, height, format, mipMap);
@@ -126,13 +186,13 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
         EXPECT_EQ(PixelsOf(*copy), PixelsOf(*texture));
     }
 
-    const Owned<Texture2D> texture(CreateObject<Texture2D>());
     std::FILE* console = GetConsoleOutputStream();
     SetConsoleOutputStream(nullptr); // there would be thousands of lines
     std::mt19937 random(1);
     const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
     int refused = 0;
     for (int i = 0; i < count; ++i) {
+        const Owned<Texture2D> texture(CreateObject<Texture2D>());
         texture->InitTexture(999, 1, Alpha8, false);
         std::ranges::fill(texture->GetLevelData(), uint8_t(77));
         std::vector<std::byte> file = files[below(files.size())];
@@ -146,8 +206,9 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
             ++refused;
             ASSERT_FALSE(reported.messages.empty());
             ASSERT_EQ(PixelsOf(*texture), std::vector<uint8_t>(999, 77));
-        } else if (!texture->GetLevelData().empty()) {
-            texture->UploadTexture(); // reads all pixels
+        } else {
+            texture->AwakeOnLoadingThread();
+            Texture2D::UploadQueuedTextures(); // reads all pixels
         }
     }
     SetConsoleOutputStream(console);
@@ -240,18 +301,21 @@ TEST_F(Texture2DTest, ScriptsReadAndChangePixels) {
     texture->SetName("Mud");
     texture->GetPixels({0, 0, 1, 1}, {&color, 1}, 3);
     texture->SetPixel(0, 0, color, 1);
+    texture->GetPixels({0, 0, 2, 1}, {&color, 1});
     texture->Resize(4, 4, DXT1, false);
     texture->Resize(10001, 4);
     texture->InitTexture(4, 4, static_cast<TextureFormat>(21), false);
     EXPECT_EQ(texture->GetDataHeight(), 2);
-    texture->Apply(true, true);
-    texture->GetPixels();
-    texture->Apply();
     EXPECT_THAT(reported.messages,
                 ElementsAre("Invalid mip level", "SetPixel called on an undefined image (valid values are 0 - 0",
-                            "Can't resize to a compressed texture format", "Texture has out of range widht / height",
-                            "TextureFormat is invalid!", testing::StartsWith("Texture 'Mud' is not readable"),
-                            testing::StartsWith("Texture 'Mud' is not readable")));
+                            "Array size must be at least width*height", "Can't resize to a compressed texture format",
+                            "Texture has out of range widht / height", "TextureFormat is invalid!"));
+
+    texture->Apply(true, true);
+    EXPECT_THAT([&] { texture->GetPixels(); },
+                testing::ThrowsMessage<ScriptException>(testing::StartsWith("Texture 'Mud' is not readable")));
+    EXPECT_THROW(texture->Apply(), ScriptException);
+    EXPECT_THROW(Texture2D::Create(-1, 4), ScriptException);
 }
 
 TEST_F(Texture2DTest, ReadingTheScreenLeavesOutWhatLiesOutside) {

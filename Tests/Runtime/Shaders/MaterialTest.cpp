@@ -4,6 +4,8 @@
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Shaders/ShaderAssets.h"
 
+#include <GLES/gl.h>
+
 using Nuvak::Material;
 using testing::ElementsAre;
 
@@ -39,8 +41,8 @@ TEST_F(ShaderAssets, GiveAMaterialItsPropertiesAndItsQueue) {
 
     GetGfxDevice().Clear(kClearAllBuffers, {});
     EXPECT_EQ(DrawWindow(material), 0xFF0000FFu);
-    material.SetColor(FastPropertyName("_Color"), {0, 1, 0, 1});
-    material.SetColorComponent(FastPropertyName("_Color"), 2, 1);
+    material.SetColor({0, 1, 0, 1});
+    material.SetColorComponent("_Color", 2, 1);
     EXPECT_EQ(DrawWindow(material), 0x00FFFFFFu);
     EXPECT_EQ(DrawWindow(*Material::CreateCopy(material)), 0x00FFFFFFu);
 
@@ -89,6 +91,29 @@ TEST_F(ShaderAssets, GiveEachRendererItsOwnMaterialOnce) {
     const ReportedMessages reported;
     instance->CopyPropertiesFromMaterial(nullptr);
     EXPECT_THAT(reported.messages, ElementsAre(testing::HasSubstr("Trying to copy properties from null material.")));
+}
+
+TEST_F(ShaderAssets, CombineTheirTexturesAsTheirTextsSay) {
+    struct Case {
+        const char* combiner;
+        uint32_t color;
+    };
+    for (const auto& [combiner, color] : {
+             Case{"texture", 0x80808080}, // that of a property without a texture
+             Case{"constant * primary Double", 0xCC660066},
+             Case{"constant + primary", 0xFFFF33FF},
+             Case{"constant - primary, One - primary", 0x990000CC},
+             Case{"constant lerp(primary) primary, constant", 0x85D629FF},
+             Case{"constant alpha - primary", 0x9900CCCC},
+             Case{"constant dot3 constant", 0xFFFFFFFF},
+         }) {
+        const std::string stage = std::string("constantColor (1, 0.2, 0, 1) combine ") + combiner;
+        Shader* const shader =
+            Add(combiner, "SubShader { Pass { Color (0.4, 1, 0.2, 0.2) SetTexture [_None] {" + stage + "}}}");
+        GetGfxDevice().Clear(kClearAllBuffers, {});
+        EXPECT_EQ(DrawWindow(*Material::CreateMaterial(*shader)), color) << combiner;
+        EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR)) << combiner;
+    }
 }
 
 TEST_F(ShaderAssets, SeeWhatIsOnTheScreenThroughAGrabPass) {

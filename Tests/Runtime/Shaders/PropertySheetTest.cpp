@@ -47,14 +47,13 @@ TEST(PropertySheet, LooksUpOwnValuesThenGlobalOnes) {
 }
 
 TEST(PropertySheet, ShowsTheDefaultTextureWhereThereIsNone) {
-    const FastPropertyName name("_Picture"), black("black"), grey("grey");
+    const FastPropertyName name("_Picture"), black("black");
     PropertySheet& global = GetGlobalShaderValues().sheet;
     global.SetTexture(black, MakeTexture(1));
-    global.SetTexture(grey, MakeTexture(2));
     const auto shownBy = [&](const PropertySheet& sheet) { return sheet.LookUpTexture(name).GetTexture()->id; };
 
     PropertySheet sheet;
-    EXPECT_EQ(shownBy(sheet), 2);
+    EXPECT_EQ(sheet.LookUpTexture(name).GetTexture(), nullptr);
     sheet.textures[name].defaultTexture = black;
     EXPECT_EQ(shownBy(sheet), 1);
     const auto picture = MakeTexture(3);
