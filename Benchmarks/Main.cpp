@@ -1,6 +1,7 @@
 // `benchmarks` runs all benchmarks, `benchmarks WORD...` those with one of the words in their name.
 
 #include "Benchmarks/Pairs.h"
+#include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -76,6 +77,7 @@ static constexpr Benchmark kBenchmarks[] = {
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
     InitializeEngine();
+    RegisterGameScripts();
 
     const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
     for (const Benchmark& benchmark : kBenchmarks)

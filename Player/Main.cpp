@@ -1,5 +1,6 @@
 // The program that people play: reads its options, starts the game and runs its frames.
 
+#include "Game/Scripts.h"
 #include "Platform/Clock.h"
 #include "Platform/EventFile.h"
 #include "Platform/Folders.h"
@@ -84,6 +85,7 @@ void Play(Options& options) {
     else
         PlayerPrefs::Open(GetPreferencesPath()); // an automatic run begins like the one before
 
+    RegisterGameScripts();
     const std::unique_ptr<Player> player = Player::Start(options.dataPath);
     for (int frame = 0; frame != options.frames; ++frame) {
         if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());

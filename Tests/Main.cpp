@@ -1,3 +1,4 @@
+#include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -7,5 +8,6 @@ int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);
     SetConsoleOutputStream(stdout);
     InitializeEngine();
+    RegisterGameScripts();
     return RUN_ALL_TESTS();
 }

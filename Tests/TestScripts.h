@@ -4,8 +4,8 @@
 
 /// Makes script classes of a test known to content and AddComponent, for the rest of the program.
 template <class... Classes> void RegisterTestScripts() {
-    const auto add = [](const ScriptClass& (*getClass)()) {
-        if (!FindScriptClassByName(getClass().name)) RegisterScriptClasses({&getClass, 1});
+    const auto add = [](const ScriptClass& scriptClass) {
+        if (FindScriptClassByName(scriptClass.name) != &scriptClass) RegisterScriptClass(scriptClass);
     };
-    (add(GetScriptClass<Classes>), ...);
+    (add(GetScriptClass<Classes>()), ...);
 }

@@ -1,11 +1,10 @@
 // The data tool: makes the Data folder that the player reads from Content, and shows its files as text again.
 
-#include "Runtime/BaseClasses/Messages.h"
-#include "Runtime/Engine/Classes.h"
+#include "Game/Scripts.h"
+#include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
-#include "Runtime/Utilities/Thread.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
 
@@ -38,11 +37,9 @@ static int Show(const std::string& path) {
 }
 
 int main(int argumentCount, char** arguments) {
-    RecordMainThread();
     SetConsoleOutputStream(stderr);
-    RegisterIncludedClasses();
-    InitializeClasses();
-    FinishMessageRegistration();
+    InitializeEngine();
+    RegisterGameScripts();
 
     const std::string command = argumentCount > 1 ? arguments[1] : "";
     if (command == "build" && argumentCount == 4) return Build(arguments[2], arguments[3]);

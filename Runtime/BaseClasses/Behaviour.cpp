@@ -41,10 +41,11 @@ void BehaviourManager::Update() {
 }
 
 static BehaviourManager& GetManagerOfUpdate(int update) {
-    static auto* managers = new BehaviourManager[3]; // outlive every behaviour with static storage
+    static auto* managers = new BehaviourManager[4]; // outlive every behaviour with static storage
     return managers[update];
 }
 
 BehaviourManager& GetFixedBehaviourManager() { return GetManagerOfUpdate(0); }
 BehaviourManager& GetBehaviourManager() { return GetManagerOfUpdate(1); }
 BehaviourManager& GetLateBehaviourManager() { return GetManagerOfUpdate(2); }
+BehaviourManager& GetUpdateManager() { return GetManagerOfUpdate(3); }

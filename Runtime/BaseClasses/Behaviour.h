@@ -58,3 +58,4 @@ private:
 BehaviourManager& GetFixedBehaviourManager(); ///< before every physics step
 BehaviourManager& GetBehaviourManager();      ///< once a frame
 BehaviourManager& GetLateBehaviourManager();  ///< once a frame, after animation
+BehaviourManager& GetUpdateManager();         ///< once a frame, right before drawing

@@ -244,13 +244,10 @@ void DestroyObjectImmediate(Object* object, bool force) {
 }
 
 void BroadcastToActiveGameObjects(MessageIdentifier message, const MessageData& data) {
-    std::vector<int> receivers;
-    for (const GameObject* gameObject : FindAllObjects<GameObject>())
-        if (gameObject->IsActive()) receivers.push_back(gameObject->GetInstanceID());
-    for (const int instanceID : receivers) {
-        auto* gameObject = static_cast<GameObject*>(Object::LookUpInstanceID(instanceID));
-        if (gameObject && gameObject->IsActive()) gameObject->DispatchMessage(message, data);
-    }
+    const auto isActive = [](const GameObject& gameObject) { return gameObject.IsActive(); };
+    ForEachLiving<GameObject>(FindInstanceIDs<GameObject>(isActive), [&](GameObject& gameObject) {
+        if (isActive(gameObject)) gameObject.DispatchMessage(message, data);
+    });
 }
 
 GameObject* FindGameObjectWithTag(int tag) {

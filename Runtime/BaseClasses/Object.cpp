@@ -158,7 +158,10 @@ void Object::FreeHandle(ObjectHandle& handle) { GetHandlePool().Deallocate(&hand
 void Object::DeleteObject(Object* object) {
     if (!object || (object->m_Handle && !object->m_Handle->object)) return; // the latter was deleted and is still kept
     if (object->m_IsPersistent && objectSource) objectSource->ForgetPersistentObject(object->m_InstanceID);
+    UnloadObject(object);
+}
 
+void Object::UnloadObject(Object* object) {
     ObjectMap& map = GetObjectMap();
     {
         std::scoped_lock lock(map.mutex);

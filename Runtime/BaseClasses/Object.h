@@ -125,6 +125,8 @@ public:
 
     /// Takes the object out of the map and frees it. While KeepDeletedObjects says so, its memory stays for now.
     static void DeleteObject(Object* object);
+    /// The same, but its file produces it again when somebody asks for it.
+    static void UnloadObject(Object* object);
 
     /// The object of an ID, if it is in memory. Main thread.
     static Object* LookUpInstanceID(int instanceID);
@@ -169,6 +171,25 @@ template <class T> std::vector<T*> FindAllObjects() {
     std::vector<T*> result;
     for (Object* object : Object::FindAllDerivedObjects(T::kClassID)) result.push_back(static_cast<T*>(object));
     return result;
+}
+
+/// The instance IDs of the objects in memory that are wanted, in ascending order.
+template <class T> std::vector<int> FindInstanceIDs(const auto& isWanted) {
+    std::vector<int> instanceIDs;
+    for (const T* object : FindAllObjects<T>())
+        if (isWanted(*object)) instanceIDs.push_back(object->GetInstanceID());
+    return instanceIDs;
+}
+
+/// Visits those of the objects that are of the class and still there when their turn comes: for visits that may destroy
+/// others, as any does that runs scripts.
+template <class T> void ForEachLiving(const std::vector<int>& instanceIDs, const auto& visit) {
+    for (const int instanceID : instanceIDs)
+        if (T* object = DynamicCast<T>(Object::LookUpInstanceID(instanceID))) visit(*object);
+}
+/// The same for all of the class that are in memory now, by ascending instance IDs.
+template <class T> void ForEachLiving(const auto& visit) {
+    ForEachLiving<T>(FindInstanceIDs<T>([](const T&) { return true; }), visit);
 }
 
 /// Makes an object of a known class, complete with its defaults but not awake.

@@ -9,6 +9,8 @@
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/InputManager.h"
+#include "Runtime/Loading/PreloadData.h"
+#include "Runtime/Loading/ResourceManager.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
@@ -33,6 +35,8 @@ void RegisterIncludedClasses() {
     RegisterClass<PlayerSettings>();
     RegisterClass<BuildSettings>();
     RegisterClass<InputManager>();
+    RegisterClass<PreloadData>();
+    RegisterClass<ResourceManager>();
     RegisterClass<Texture2D>();
     RegisterClass<Cubemap>();
     RegisterClass<RenderTexture>();

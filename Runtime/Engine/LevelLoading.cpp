@@ -4,8 +4,15 @@
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Engine/GlobalManagers.h"
+#include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Input/OnScreenKeyboard.h"
+#include "Runtime/Loading/GarbageCollectSharedAssets.h"
+#include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/PreloadLevelOperation.h"
+#include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Settings/TimeManager.h"
 
 #include <algorithm>
@@ -15,80 +22,94 @@ using Nuvak::GameObject;
 
 namespace {
 
-/// Calls `visit` for those objects of the class that are still there when their turn comes: a visit may run scripts,
-/// which destroy whatever they like.
-template <class T> void ForEachLiving(const std::vector<int>& instanceIDs, const auto& visit) {
-    for (const int instanceID : instanceIDs)
-        if (T* object = DynamicCast<T>(Object::LookUpInstanceID(instanceID))) visit(*object);
-}
-
-template <class T> std::vector<int> FindInstanceIDs(const auto& isWanted) {
-    std::vector<int> instanceIDs;
-    for (const T* object : FindAllObjects<T>())
-        if (isWanted(*object)) instanceIDs.push_back(object->GetInstanceID());
-    return instanceIDs;
-}
-
 /// The objects that the game keeps and all that belongs to them, by ascending instance IDs.
-std::vector<int> CollectKeptObjects(const std::set<int>& keptInstanceIDs) {
+std::vector<int> CollectKeptObjects() {
+    std::set<int>& roots = GetLoadedLevelState().keptInstanceIDs;
+    std::erase_if(roots, [](int instanceID) { return !Object::LookUpInstanceID(instanceID); });
     std::set<int> kept;
-    for (const int instanceID : keptInstanceIDs)
-        if (Object* object = Object::LookUpInstanceID(instanceID))
-            for (const Object* reached : CollectStrongReferences(*object)) kept.insert(reached->GetInstanceID());
+    for (const int instanceID : roots)
+        for (const Object* reached : CollectStrongReferences(*Object::LookUpInstanceID(instanceID)))
+            kept.insert(reached->GetInstanceID());
     return {kept.begin(), kept.end()};
+}
+
+void DestroyLevelManagers() {
+    ForEachLiving<LevelGameManager>([](LevelGameManager& manager) { DestroyObjectImmediate(&manager); });
 }
 
 void DestroyLevelObjects(const std::vector<int>& kept) {
     const auto isKept = [&](const Object& object) { return std::ranges::binary_search(kept, object.GetInstanceID()); };
     // The end of a father would be that of his children.
     ForEachLiving<Transform>(kept, [&](Transform& transform) {
-        if (const Transform* father = transform.GetFather(); father && !isKept(*father)) transform.SetParent(nullptr);
+        const Transform* father = transform.GetFather();
+        if (father && !isKept(*father) && !transform.IsPersistent()) transform.SetParent(nullptr);
     });
 
-    ForEachLiving<GameObject>(FindInstanceIDs<GameObject>([&](const GameObject& gameObject) {
-                                  return !gameObject.IsPersistent() && !(gameObject.GetHideFlags() & kDontSave) &&
-                                         !isKept(gameObject);
-                              }),
-                              [](GameObject& gameObject) { DestroyObjectImmediate(&gameObject); });
-    for (LevelGameManager* manager : FindAllObjects<LevelGameManager>()) DestroyObjectImmediate(manager);
+    ForEachLiving<GameObject>([&](GameObject& gameObject) {
+        if (!gameObject.IsPersistent() && !(gameObject.GetHideFlags() & kDontSave) && !isKept(gameObject))
+            DestroyObjectImmediate(&gameObject);
+    });
+    DestroyLevelManagers();
 }
 
-void AwakeLoadedLevel(const std::string& levelPath, std::span<const int> managerIDs) {
-    for (const int managerID : managerIDs) FindOrLoadObject(managerID); // before all other objects, which rely on them
+void AwakeLoadedLevel(const LevelLoad& level) {
+    GetLoadedLevelState().index = level.index;
+    for (const int managerID : level.managerIDs) FindOrLoadObject(managerID); // all other objects rely on them
     FillLevelManagerSlots();
     GetPersistentManager()->IntegrateAllPendingObjects();
-    GetPersistentManager()->CloseFile(levelPath);
 }
 
-} // namespace
-
-void FinishFirstLevelLoad(const std::string& levelPath, std::span<const int> managerIDs) {
-    AwakeLoadedLevel(levelPath, managerIDs);
+void FinishFirstLevelLoad(const LevelLoad& level) {
+    DestroyLevelManagers();
+    AwakeLoadedLevel(level);
+    GetDelayedCallManager().Update(kLevelLoaded);
 }
 
-void LoadLevelObjects(int levelIndex, const std::string& levelPath, std::span<const int> managerIDs) {
+void CleanupAfterLevelLoad() {
+    GarbageCollectSharedAssets();
+    RenderTexture::ReleaseAll();
+    GetGfxDevice().InvalidateState();
+    GetDelayedCallManager().Update(kLevelLoaded);
+}
+
+void LoadLevelObjects(const LevelLoad& level) {
     GetOnScreenKeyboard().Close();
 
-    const std::vector<int> kept = CollectKeptObjects({});
+    const std::vector<int> kept = CollectKeptObjects();
     std::vector<int> deactivated;
     ForEachLiving<GameObject>(kept, [&](GameObject& gameObject) {
         if (!gameObject.IsActive()) return;
         deactivated.push_back(gameObject.GetInstanceID());
+        const KeepDeletedObjects keep;
         gameObject.Deactivate(kDeactivateForLevelLoad);
     });
     DestroyLevelObjects(kept);
 
-    AwakeLoadedLevel(levelPath, managerIDs);
-    // unload
+    AwakeLoadedLevel(level);
+    CleanupAfterLevelLoad();
 
+    const KeepDeletedObjects keep;
     ForEachLiving<GameObject>(deactivated, [](GameObject& gameObject) {
         if (!gameObject.IsActive()) gameObject.Activate();
     });
-    BroadcastToActiveGameObjects("OnLevelWasLoaded", levelIndex);
+    BroadcastToActiveGameObjects("OnLevelWasLoaded", level.index);
     GetTimeManager().SetLevelLoadTime();
 }
 
-void FinishAdditiveLevelLoad(const std::string& levelPath) {
+void FinishAdditiveLevelLoad(const LevelLoad& level) {
     GetPersistentManager()->IntegrateAllPendingObjects();
-    GetPersistentManager()->CloseFile(levelPath);
+    ForEachLiving<LightmapSettings>(level.managerIDs, [&](LightmapSettings& loaded) {
+        GetManager<LightmapSettings>()->AppendLightmaps(loaded.GetLightmaps());
+        DestroyObjectImmediate(&loaded);
+    });
+}
+
+} // namespace
+
+void FinishLevelLoad(const LevelLoad& level) {
+    switch (level.mode) {
+    case kLoadSingle: return LoadLevelObjects(level);
+    case kLoadAdditive: return FinishAdditiveLevelLoad(level);
+    case kLoadFirstLevel: return FinishFirstLevelLoad(level);
+    }
 }

@@ -2,14 +2,6 @@
 // the new scene awakes.
 #pragma once
 
-#include <span>
-#include <string>
+struct LevelLoad;
 
-/// The first level: there is no old scene.
-void FinishFirstLevelLoad(const std::string& levelPath, std::span<const int> managerIDs);
-
-/// A level that replaces the scene.
-void LoadLevelObjects(int levelIndex, const std::string& levelPath, std::span<const int> managerIDs);
-
-/// A level whose objects join the scene.
-void FinishAdditiveLevelLoad(const std::string& levelPath);
+void FinishLevelLoad(const LevelLoad& level);

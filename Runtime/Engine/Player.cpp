@@ -8,10 +8,12 @@
 #include "Runtime/Engine/LevelLoading.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Input/TouchInput.h"
+#include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Shader.h"
@@ -20,22 +22,10 @@
 
 #include <stdexcept>
 
-namespace {
+static constexpr const char* kMainData = "mainData";
 
-constexpr const char* kMainData = "mainData";
-
-void LoadFirstLevel() {
-    std::vector<int> managers;
-    const auto isManager = [](int classID) { return IsDerivedFromClassID(classID, LevelGameManager::kClassID); };
-    GetPersistentManager()->ReadFileAsNewObjects(kMainData, isManager, managers);
-    std::vector<int> objects;
-    GetPersistentManager()->ReadFileAsNewObjects(
-        kMainData, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); }, objects);
-    FinishFirstLevelLoad(kMainData, managers);
-    GetTimeManager().ResetTime();
-}
-
-} // namespace
+Player::Player()
+    : m_PreloadManager({.beforeIntegration = &Texture2D::UploadQueuedTextures, .finishLevelLoad = &FinishLevelLoad}) {}
 
 std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     InitializeEngine();
@@ -44,7 +34,7 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     player->OpenWindow();
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineGraphics: " + error);
-    LoadFirstLevel();
+    player->LoadFirstLevel();
     return player;
 }
 
@@ -70,11 +60,21 @@ void Player::OpenWindow() {
     Handle(WindowSizeEvent{m_Window->GetWidth(), m_Window->GetHeight()});
 }
 
+void Player::LoadFirstLevel() {
+    FillLevelManagerSlots(); // assets awake before the level's own managers are there
+    m_PreloadManager.QueueLevelLoad(0, kLoadFirstLevel, true);
+    m_PreloadManager.Update();
+    GetTimeManager().ResetTime();
+}
+
 Player::~Player() {
-    if (GetManager<InputManager>()) BroadcastToActiveGameObjects("OnApplicationQuit");
-    PlayerPrefs::Flush();
+    BroadcastToActiveGameObjects("OnApplicationQuit");
+    m_PreloadManager.Stop();
     CleanupAllObjects();
     Shader::CleanupDefault();
+    PlayerPrefs::Flush(); // with what scripts noted in their last messages
+    GetLoadedLevelState() = {};
+    SetTargetFrameRate(-1);
     GetTouchInput() = {};
     GetInputEventQueue() = {};
     GetOnScreenKeyboard() = {};
@@ -85,6 +85,7 @@ bool Player::RunFrame() {
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 
     InputManager& input = GetInputManager();
+    if (GetManager<PlayerSettings>()->GetRunInBackground()) SetPaused(false);
     if (m_IsPaused) {
         SleepSeconds(1.0 / 30);
     } else if (!input.IsQuitRequested()) {

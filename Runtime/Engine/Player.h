@@ -6,6 +6,7 @@
 #include "Platform/Window.h"
 #include "Runtime/Input/TouchMouse.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/PreloadManager.h"
 
 #include <memory>
 #include <optional>
@@ -26,10 +27,11 @@ public:
     Window& GetWindow() { return *m_Window; }
 
 private:
-    Player() = default;
+    Player();
 
     void LoadSettings(const std::string& dataPath);
     void OpenWindow();
+    void LoadFirstLevel();
 
     void Handle(const TouchEvent& event);
     void Handle(const KeyEvent& event);
@@ -43,6 +45,7 @@ private:
     void FollowOrientation();
 
     PersistentManager m_PersistentManager;
+    PreloadManager m_PreloadManager;
     std::unique_ptr<Window> m_Window;
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;

@@ -3,11 +3,14 @@
 #include "Platform/Window.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
+#include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/FrameArena.h"
 
@@ -18,6 +21,12 @@ namespace {
 constexpr int kHighestFrameRate = 30;
 
 int s_TargetFrameRate = -1;
+
+int GetEffectiveTargetFrameRate() {
+    const bool followsDisplay = GetManager<QualitySettings>()->GetCurrent().vSyncCount > 0;
+    return followsDisplay || s_TargetFrameRate <= 0 ? kHighestFrameRate
+                                                    : std::min(s_TargetFrameRate, kHighestFrameRate);
+}
 
 void PresentPreviousFrame(Window& window) {
     CapturePendingScreenshot();
@@ -36,9 +45,9 @@ void PlayerLoop(Window& window) {
     DelayedCallManager& calls = GetDelayedCallManager();
 
     if (time.GetFrameCount() > 0) PresentPreviousFrame(window);
-    time.WaitForTargetFrameRate(s_TargetFrameRate > 0 ? std::min(s_TargetFrameRate, kHighestFrameRate)
-                                                      : kHighestFrameRate);
+    time.WaitForTargetFrameRate(GetEffectiveTargetFrameRate());
     time.Update();
+    GetPreloadManager().Update();
 
     GetRenderBufferManager().GarbageCollect();
     input.ProcessInput(time.GetDeltaTime());
@@ -49,14 +58,19 @@ void PlayerLoop(Window& window) {
         calls.Update(kAfterFixedUpdate);
     }
 
+    const bool wasTyping = input.GetTextFieldInput();
     GetBehaviourManager().Update();
     calls.Update(kAfterUpdates);
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
 
+    DeliverQueuedMessages();
+    GetUpdateManager().Update();
+
     calls.Update(kFrameEnd);
 
     input.EndFrame();
+    if (input.GetTextFieldInput() && !wasTyping) input.ResetInputAxes(); // the keys are the text field's now
     GetTouchInput().EndFrame();
     GetFrameArena().Reset();
 }

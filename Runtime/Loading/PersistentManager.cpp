@@ -225,10 +225,6 @@ Object* PersistentManager::ReadObjectForLoadingThread(int instanceID) {
     return ReadPendingObject(instanceID, *stored.entry, reader);
 }
 
-void PersistentManager::ReadObjectsForLoadingThread(std::span<const int> instanceIDs) {
-    for (const int instanceID : instanceIDs) ReadObjectForLoadingThread(instanceID);
-}
-
 bool PersistentManager::ReadAllObjectsOfFile(const std::string& path) {
     m_Mutex.lock();
     const auto open = Open(GetSlot(path));
@@ -242,31 +238,32 @@ bool PersistentManager::ReadAllObjectsOfFile(const std::string& path) {
     return true;
 }
 
-bool PersistentManager::ReadFileAsNewObjects(const std::string& path, const std::function<bool(int classID)>& isWanted,
-                                             std::vector<int>& instanceIDs) {
+std::vector<ObjectEntry> PersistentManager::ReadFileAsNewObjects(const std::string& path,
+                                                                 const std::function<bool(int classID)>& isWanted) {
     std::unique_lock lock(m_Mutex);
     const auto open = Open(GetSlot(path));
-    if (!open) return false;
+    if (!open) return {};
     const auto& entries = open->file->GetEntries();
     const int firstNewID = m_Remapper.ReserveInstanceIDs(entries.size());
     if (firstNewID == 0) {
         ReportMessage("No instance IDs are left for the objects of '" + path + "'");
-        return false;
+        return {};
     }
     m_NewObjectsFile = open;
     m_FirstNewID = firstNewID;
     FileReader reader(m_Remapper, *open, firstNewID);
     m_Pending.Reserve(entries.size());
-    instanceIDs.reserve(instanceIDs.size() + entries.size());
+    std::vector<ObjectEntry> objects;
+    objects.reserve(entries.size());
     for (size_t i = 0; i < entries.size(); ++i) {
         if (entries[i].isDestroyed || !CanProduceClass(entries[i].classID) || !isWanted(entries[i].classID)) continue;
         const int instanceID = firstNewID + 2 * static_cast<int>(i);
-        instanceIDs.push_back(instanceID);
-        if (!m_Pending.Find(instanceID)) ReadPendingObject(instanceID, entries[i], reader);
+        Object* object = m_Pending.Find(instanceID); // another one may have needed it
+        objects.emplace_back(*(object ? object : ReadPendingObject(instanceID, entries[i], reader)));
         m_Mutex.LetOthersIn();
     }
     m_NewObjectsFile = nullptr;
-    return true;
+    return objects;
 }
 
 // Integration

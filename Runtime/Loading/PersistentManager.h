@@ -17,7 +17,6 @@
 
 #include <functional>
 #include <map>
-#include <span>
 
 /// The engine's built-in resources, as content names their file.
 inline constexpr std::string_view kBuiltinResourcesPath = "library/nuvak default resources";
@@ -51,14 +50,13 @@ public:
 
     // For the loading thread. Objects that are in memory or waiting already are passed over.
 
-    void ReadObjectsForLoadingThread(std::span<const int> instanceIDs);
     /// All objects of a file. False when it can't be opened.
     bool ReadAllObjectsOfFile(const std::string& path);
     /// Makes new objects from those whose class is wanted, as if they had been made at run time: they belong to no
-    /// file, and the same file gives others the next time. Their pointers to each other lead to the new ones. Adds
-    /// their IDs.
-    bool ReadFileAsNewObjects(const std::string& path, const std::function<bool(int classID)>& isWanted,
-                              std::vector<int>& instanceIDs);
+    /// file, and the same file gives others the next time. Their pointers to each other lead to the new ones. None
+    /// when it can't be opened.
+    std::vector<ObjectEntry> ReadFileAsNewObjects(const std::string& path,
+                                                  const std::function<bool(int classID)>& isWanted);
 
     // For the main thread.
 

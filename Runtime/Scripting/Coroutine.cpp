@@ -1,7 +1,9 @@
 #include "Runtime/Scripting/Coroutine.h"
 
+#include "Runtime/Loading/AsyncOperation.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 Coroutine RunningCoroutine::get_return_object() {
     return Coroutine(std::coroutine_handle<RunningCoroutine>::from_promise(*this));
@@ -41,3 +43,14 @@ void WaitFor(RunningCoroutine& coroutine, WaitForSeconds wait) {
 }
 
 void WaitFor(RunningCoroutine& coroutine, WaitForEndOfFrame) { coroutine.ContinueInPass(kFrameEnd); }
+
+void WaitFor(RunningCoroutine& coroutine, const std::shared_ptr<AsyncOperation>& operation) {
+    if (!operation || operation->IsDone()) return WaitFor(coroutine, nullptr);
+    if (operation->HasCompletionCallback()) {
+        ReportMessage("This asynchronous operation is already being yielded from another coroutine. An asynchronous "
+                      "operation can only be yielded once.");
+        return WaitFor(coroutine, nullptr);
+    }
+    operation->SetCompletionCallback([&coroutine] { coroutine.Continue(); });
+    coroutine.ContinueByCaller([operation] { operation->SetCompletionCallback(nullptr); });
+}

@@ -14,8 +14,10 @@
 
 #include <coroutine>
 #include <functional>
+#include <memory>
 #include <utility>
 
+class AsyncOperation;
 class Coroutine;
 class MonoBehaviour;
 
@@ -68,6 +70,8 @@ private:
 void WaitFor(RunningCoroutine& coroutine, std::nullptr_t);
 void WaitFor(RunningCoroutine& coroutine, WaitForSeconds wait);
 void WaitFor(RunningCoroutine& coroutine, WaitForEndOfFrame);
+/// The next step comes when the operation is done; in the next frame when it is that already, or null.
+void WaitFor(RunningCoroutine& coroutine, const std::shared_ptr<AsyncOperation>& operation);
 
 /// What such a method returns: its frame, until it is started or dropped.
 class [[nodiscard]] Coroutine {

@@ -19,3 +19,24 @@ Object* Script::Clone(Object* source, const WorldPose* pose) {
     if (!source) throw ArgumentException("The thing you want to instantiate is null.");
     return CloneObjectImpl(*source, pose);
 }
+
+Ref<GameObject> Script::CreateGameObject(std::string_view name) { return CreateGameObjectWithComponents(name); }
+
+Ref<GameObject> Script::Find(std::string_view path) {
+    const Transform* transform = FindTransformByAbsolutePath(path);
+    return transform ? transform->GetGameObject() : nullptr;
+}
+
+int Script::ValidateTag(std::string_view name) {
+    const int tag = TagManager::FindTagByName(name);
+    if (tag == -1) throw ScriptException("Tag: " + std::string(name) + " is not defined!");
+    return tag;
+}
+
+Ref<GameObject> Script::FindGameObjectWithTag(std::string_view tag) {
+    return ::FindGameObjectWithTag(ValidateTag(tag));
+}
+
+ScriptArray<Ref<GameObject>> Script::FindGameObjectsWithTag(std::string_view tag) {
+    return ToRefs<GameObject>(::FindGameObjectsWithTag(ValidateTag(tag)));
+}

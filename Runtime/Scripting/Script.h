@@ -16,7 +16,9 @@
 #pragma once
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Scripting/CloneObject.h"
 #include "Runtime/Scripting/Coroutine.h"
 #include "Runtime/Scripting/Ref.h"
@@ -72,6 +74,32 @@ public:
         return ToRef<T>(AddComponentByScriptType(GetGameObject(target), ComponentType::Of<T>()));
     }
 
+    // The same for the name of an engine class or a script class.
+    template <class Target> static Ref<Nuvak::Component> GetComponent(Target&& target, std::string_view className) {
+        return GetComponentByScriptType(GetGameObject(target), FindComponentType(className));
+    }
+    template <class Target> static Ref<Nuvak::Component> AddComponent(Target&& target, std::string_view className) {
+        return AddComponentByScriptName(GetGameObject(target), className);
+    }
+
+    /// A new active game object with a transform at the origin.
+    static Ref<Nuvak::GameObject> CreateGameObject(std::string_view name = "New Game Object");
+    /// The first active game object of a name, or null. "a/b" leads down to a child, "/a" is one without a father.
+    static Ref<Nuvak::GameObject> Find(std::string_view path);
+
+    // Tags go by name. One that the project doesn't have is an error.
+    static Ref<Nuvak::GameObject> FindGameObjectWithTag(std::string_view tag);
+    static ScriptArray<Ref<Nuvak::GameObject>> FindGameObjectsWithTag(std::string_view tag);
+    template <class Target> static std::string_view GetTag(Target&& target) {
+        return TagManager::GetTagName(GetGameObject(target).GetTag());
+    }
+    template <class Target> static void SetTag(Target&& target, std::string_view tag) {
+        GetGameObject(target).SetTag(ValidateTag(tag));
+    }
+    template <class Target> static bool CompareTag(Target&& target, std::string_view tag) {
+        return GetGameObject(target).GetTag() == ValidateTag(tag);
+    }
+
     /// Calls a method of every script of the game object that lists it as called by name.
     template <class Target> static void SendMessage(Target&& target, std::string_view method) {
         SendMessageToGameObject(GetGameObject(target), method);
@@ -94,6 +122,13 @@ public:
     }
     /// Destroys at once. Refused, with an error in the log, while collisions and triggers are told.
     template <class Target> static void DestroyImmediate(Target&& target) { DestroyObjectImmediate(ToObject(target)); }
+    /// It stays when another level replaces this one, with its game object, components and descendants.
+    template <class Target> static void DontDestroyOnLoad(Target&& target) {
+        if (const Object* object = ToObject(target)) KeepAcrossLevelLoads(*object);
+    }
+
+    /// "Bike (NuvakEngine.Rigidbody)", or "null".
+    template <class Target> static std::string Describe(Target&& target) { return DescribeObject(ToObject(target)); }
 
 private:
     friend MonoBehaviour;
@@ -104,9 +139,9 @@ private:
     template <class T> static Object* ToObject(const Ref<T>& target) { return ToObject(target.Get()); }
 
     template <class T> static Ref<T> ToRef(Object* object) { return FromEngineObject<T>(object); }
-    template <class T> static ScriptArray<Ref<T>> ToRefs(const std::vector<Nuvak::Component*>& components) {
+    template <class T, class U> static ScriptArray<Ref<T>> ToRefs(const std::vector<U*>& objects) {
         ScriptArray<Ref<T>> references;
-        for (Nuvak::Component* component : components) references.Push(ToRef<T>(component));
+        for (U* object : objects) references.Push(ToRef<T>(object));
         return references;
     }
 
@@ -114,6 +149,7 @@ private:
     static Nuvak::GameObject& GetGameObjectOf(Object* object);
     static Transform& GetTransformOf(Object* object);
     static Object* Clone(Object* source, const WorldPose* pose);
+    static int ValidateTag(std::string_view name);
 
     MonoBehaviour* m_Component = nullptr;
     bool m_OwesStart = true;

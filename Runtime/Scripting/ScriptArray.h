@@ -24,6 +24,11 @@ public:
     }
 
     void Push(T value) { this->push_back(std::move(value)); }
+    /// Answers with the new length.
+    int PushAndCount(T value) {
+        Push(std::move(value));
+        return GetLength();
+    }
     /// Removes the last element and answers with it.
     T Pop() {
         T last = std::move((*this)[GetLength() - 1]);

@@ -1,6 +1,7 @@
 #include "Runtime/Scripting/ScriptClass.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 static std::vector<const ScriptClass*> scriptClasses;
 
@@ -23,14 +24,10 @@ const NamedScriptMethod* ScriptClass::LookUpMethodByName(std::string_view method
     return method == namedMethods.end() ? nullptr : &*method;
 }
 
-std::string RegisterScriptClasses(std::span<const ScriptClass& (*const)()> classes) {
-    for (const auto& getClass : classes) {
-        const ScriptClass& scriptClass = getClass();
-        if (FindScriptClassByName(scriptClass.name))
-            return "The script class " + std::string(scriptClass.name) + " is listed twice.";
-        scriptClasses.push_back(&scriptClass);
-    }
-    return "";
+void RegisterScriptClass(const ScriptClass& scriptClass) {
+    if (FindScriptClassByName(scriptClass.name))
+        throw std::runtime_error("The script class " + std::string(scriptClass.name) + " is listed twice.");
+    scriptClasses.push_back(&scriptClass);
 }
 
 std::span<const ScriptClass* const> GetScriptClasses() { return scriptClasses; }

@@ -51,9 +51,11 @@ struct ScriptClass {
 /// The description of one class. IMPLEMENT_SCRIPT defines it.
 template <class S> const ScriptClass& GetScriptClass();
 
-/// Fills the table, before any object exists. A name that is there already is an error: the text, empty if all went
-/// well.
-std::string RegisterScriptClasses(std::span<const ScriptClass& (*const)()> classes);
+/// Fills the table, before any object is read. Throws std::runtime_error for a name that is there already.
+void RegisterScriptClass(const ScriptClass& scriptClass);
+/// The same without the header of the class: `RegisterScript<class Door>()`.
+template <class S> void RegisterScript() { RegisterScriptClass(GetScriptClass<S>()); }
+
 std::span<const ScriptClass* const> GetScriptClasses();
 /// Null when no registered class has the name.
 const ScriptClass* FindScriptClassByName(std::string_view name);

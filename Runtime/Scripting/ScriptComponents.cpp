@@ -85,11 +85,32 @@ static Component* AddScriptComponent(GameObject& gameObject, const ScriptClass& 
 Component* AddComponentByScriptType(GameObject& gameObject, const ComponentType& type) {
     const KeepDeletedObjects keep;
     std::string error;
-    Component* component = type.scriptClass ? AddScriptComponent(gameObject, *type.scriptClass, error)
-                                            : CheckComponentAddition(gameObject, type.classID, &error);
+    Component* component = nullptr;
+    if (type.scriptClass)
+        component = AddScriptComponent(gameObject, *type.scriptClass, error);
+    else if (type.classID == MonoBehaviour::kClassID)
+        error = "Can't add script behaviour because the script couldn't be found.";
+    else
+        component = CheckComponentAddition(gameObject, type.classID, &error);
     if (!error.empty()) ReportMessage(error, kLogError, gameObject.GetInstanceID());
     // The script's first messages may have destroyed it.
     return component && Object::LookUpInstanceID(component->GetInstanceID()) == component ? component : nullptr;
+}
+
+Component* AddComponentByScriptName(GameObject& gameObject, std::string_view className) {
+    const ComponentType type = FindComponentType(className);
+    if (type.classID != -1) return AddComponentByScriptType(gameObject, type);
+    ReportMessage("Can't add component because class '" + std::string(className) + "' doesn't exist!", kLogError,
+                  gameObject.GetInstanceID());
+    return nullptr;
+}
+
+std::string DescribeObject(const Object* object) {
+    if (!object) return "null";
+    const std::string className = object->GetClassID() == MonoBehaviour::kClassID
+                                      ? static_cast<const MonoBehaviour*>(object)->GetScriptClassName()
+                                      : "NuvakEngine." + std::string(object->GetClassName());
+    return std::string(object->GetName()) + " (" + className + ")";
 }
 
 bool SendMessageToGameObject(GameObject& gameObject, std::string_view method, const ScriptArgument& argument) {

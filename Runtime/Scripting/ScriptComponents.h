@@ -18,6 +18,10 @@ std::vector<Nuvak::Component*> GetComponentsByScriptType(const Nuvak::GameObject
 
 /// Adds a component, and before it what it requires. Null, and the reason in the log, when it may not be here.
 Nuvak::Component* AddComponentByScriptType(Nuvak::GameObject& gameObject, const ComponentType& type);
+Nuvak::Component* AddComponentByScriptName(Nuvak::GameObject& gameObject, std::string_view className);
+
+/// An object's name and class, as scripts show it.
+std::string DescribeObject(const Object* object);
 
 /// Calls a method by name on every script of a game object that lists it. False when none does.
 bool SendMessageToGameObject(Nuvak::GameObject& gameObject, std::string_view method,

@@ -4,12 +4,12 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
-#include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Scripting/Ref.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/TemporaryFolder.h"
+#include "Tests/TestScripts.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
 #include "Tools/Import/Importers.h"
@@ -113,8 +113,7 @@ protected:
     static void SetUpTestSuite() {
         RegisterClass<SubstanceArchive>();
         RegisterClass<Pipeline>();
-        constexpr const ScriptClass& (*scripts[])() = {&GetScriptClass<ContentTestLever>};
-        RegisterScriptClasses(scripts);
+        RegisterTestScripts<ContentTestLever>();
     }
 
     Content() { WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}"); }
@@ -152,14 +151,13 @@ protected:
     /// Loads a level's objects, and gives its roots in their order.
     std::vector<Transform*> LoadLevel(const std::string& file) {
         SetCurrentDirectory(m_Folder / "Data");
-        std::vector<int> instanceIDs;
-        m_Files.ReadFileAsNewObjects(
-            file, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); }, instanceIDs);
+        const std::vector<ObjectEntry> objects = m_Files.ReadFileAsNewObjects(
+            file, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); });
         m_Files.IntegrateAllPendingObjects();
         SetCurrentDirectory("");
         std::vector<Transform*> roots;
-        for (const int id : instanceIDs)
-            if (auto* transform = DynamicCast<Transform>(Object::LookUpInstanceID(id));
+        for (const ObjectEntry& entry : objects)
+            if (auto* transform = DynamicCast<Transform>(Object::LookUpInstanceID(entry.instanceID));
                 transform && !transform->GetFather())
                 roots.push_back(transform);
         return roots;

@@ -116,18 +116,18 @@ void BenchmarkLevelReading() {
     WriteBufferToNewFile(bytes.data(), bytes.size(), path);
 
     PersistentManager manager;
-    std::vector<int> instanceIDs;
+    std::vector<ObjectEntry> objects;
     const auto readLevel = [&] {
-        manager.ReadFileAsNewObjects(path, [](int) { return true; }, instanceIDs);
+        objects = manager.ReadFileAsNewObjects(path, [](int) { return true; });
         manager.IntegrateAllPendingObjects();
     };
     auto bareScene = std::make_unique<BareScene>();
     const auto clear = [&] {
         bareScene = std::make_unique<BareScene>();
-        for (const int instanceID : instanceIDs)
-            if (auto* gameObject = DynamicCast<Nuvak::GameObject>(Object::LookUpInstanceID(instanceID)))
+        for (const ObjectEntry& entry : objects)
+            if (auto* gameObject = DynamicCast<Nuvak::GameObject>(Object::LookUpInstanceID(entry.instanceID)))
                 DestroyObjectImmediate(gameObject);
-        instanceIDs.clear();
+        objects.clear();
         manager.CloseFile(path);
     };
 
@@ -141,7 +141,8 @@ void BenchmarkLevelReading() {
     // Freed memory stays in the process, or the bare way would mostly wait for new pages.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
-    ComparePairs("Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
+    ComparePairs(
+        "Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
     clear();
     RemovePath(path);
 }

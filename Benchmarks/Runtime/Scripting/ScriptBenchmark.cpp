@@ -2,8 +2,8 @@
 
 #include "Benchmarks/Pairs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
-#include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Tests/TestScripts.h"
 
 #include <memory>
 #include <string>
@@ -103,8 +103,7 @@ void CompareCopies() {
 } // namespace
 
 void BenchmarkScripts() {
-    constexpr const ScriptClass& (*scripts[])() = {GetScriptClass<Spinner>, GetScriptClass<Link>};
-    RegisterScriptClasses(scripts);
+    RegisterTestScripts<Spinner, Link>();
     SetGameManager(FindManagerSlot(TimeManager::kClassID), CreateObject<TimeManager>());
     SetGameManager(FindManagerSlot(DelayedCallManager::kClassID), CreateObject<DelayedCallManager>());
     CompareUpdates();

@@ -44,13 +44,11 @@ protected:
 
     /// The game objects of a file as a level has them.
     std::vector<GameObject*> LoadLevel(const std::string& path) {
-        std::vector<int> instanceIDs;
-        m_Manager.ReadFileAsNewObjects(
-            path, [](int) { return true; }, instanceIDs);
+        const std::vector<ObjectEntry> objects = m_Manager.ReadFileAsNewObjects(path, [](int) { return true; });
         m_Manager.IntegrateAllPendingObjects();
         std::vector<GameObject*> gameObjects;
-        for (const int instanceID : instanceIDs)
-            if (auto* gameObject = DynamicCast<GameObject>(Object::LookUpInstanceID(instanceID)))
+        for (const ObjectEntry& entry : objects)
+            if (auto* gameObject = DynamicCast<GameObject>(Object::LookUpInstanceID(entry.instanceID)))
                 gameObjects.push_back(gameObject);
         return gameObjects;
     }

@@ -1,0 +1,57 @@
+#include "NuvakEngine/Application.h"
+
+#include "Platform/Folders.h"
+#include "Runtime/Engine/PlayerLoop.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Loading/LoadedLevel.h"
+#include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Settings/PlayerSettings.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
+
+static BuildSettings& GetBuildSettings() { return *GetManager<BuildSettings>(); }
+
+static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int index, LoadLevelOptions options) {
+    if (IsRegularFile(GetBuildSettings().GetLevelPath(index)))
+        return GetPreloadManager().QueueLevelLoad(index, options.additive ? kLoadAdditive : kLoadSingle,
+                                                  !options.inBackground);
+    ReportMessage(FormatString("Level '%s' (%d) couldn't be loaded because it has not been added to the build "
+                               "settings.\nTo add a level to the build settings use the menu File->Build Settings...",
+                               name.c_str(), index));
+    return nullptr;
+}
+
+namespace Application {
+
+std::shared_ptr<AsyncOperation> LoadLevel(std::string_view name, LoadLevelOptions options) {
+    return QueueLevel(std::string(name), GetBuildSettings().GetLevelIndexByName(name), options);
+}
+std::shared_ptr<AsyncOperation> LoadLevel(int index, LoadLevelOptions options) {
+    return QueueLevel("", index, options);
+}
+
+bool GetIsLoadingLevel() { return GetPreloadManager().IsLoadingOrQueued(); }
+LoadingPriority GetBackgroundLoadingPriority() { return GetPreloadManager().GetLoadingPriority(); }
+void SetBackgroundLoadingPriority(LoadingPriority priority) { GetPreloadManager().SetLoadingPriority(priority); }
+
+std::string GetLoadedLevelName() { return GetBuildSettings().GetLevelName(GetLoadedLevelState().index); }
+int GetLevelCount() { return GetBuildSettings().GetLevelCount(); }
+
+void Quit() { GetInputManager().SetQuitRequested(true); }
+void CancelQuit() { GetInputManager().SetQuitRequested(false); }
+
+int GetTargetFrameRate() { return ::GetTargetFrameRate(); }
+void SetTargetFrameRate(int framesPerSecond) { ::SetTargetFrameRate(framesPerSecond); }
+bool GetRunInBackground() { return GetManager<PlayerSettings>()->GetRunInBackground(); }
+void SetRunInBackground(bool runInBackground) { GetManager<PlayerSettings>()->SetRunInBackground(runInBackground); }
+
+int GetPlatform() { return GetManager<PlayerSettings>()->GetPlatform(); }
+int GetSystemLanguage() { return QuerySystemLanguage(); }
+NetworkReachability GetInternetReachability() { return QueryNetworkReachability(); }
+
+std::string GetDataPath() { return GetCurrentDirectory(); }
+std::string GetPersistentDataPath() { return GetDocumentsPath(); }
+std::string GetTemporaryCachePath() { return GetCachesPath(); }
+
+} // namespace Application

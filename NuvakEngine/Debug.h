@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Runtime/Utilities/LogReporter.h"
+
+/// Lines in the log, with the place that wrote them. Convert::ToText and Script::Describe make texts of other things.
+namespace Debug {
+
+inline void Log(std::string_view text, std::source_location where = std::source_location::current()) {
+    ReportMessage(text, kLogMessage, 0, where);
+}
+inline void LogWarning(std::string_view text, std::source_location where = std::source_location::current()) {
+    ReportMessage(text, kLogWarning, 0, where);
+}
+inline void LogError(std::string_view text, std::source_location where = std::source_location::current()) {
+    ReportMessage(text, kLogError, 0, where);
+}
+
+} // namespace Debug

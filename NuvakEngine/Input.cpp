@@ -1,0 +1,54 @@
+#include "NuvakEngine/Input.h"
+
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Scripting/ScriptExceptions.h"
+#include "Runtime/Settings/ScreenManager.h"
+
+static int CheckKey(int keyCode) {
+    if (keyCode < 0 || keyCode >= kKeyCodeCount) throw ScriptException("Invalid KeyCode enum.");
+    return keyCode;
+}
+
+static int CheckKey(std::string_view name) {
+    const int keyCode = LookUpKeyCode(name);
+    if (keyCode == kKeyNone) throw ScriptException("Input Key named: " + std::string(name) + " is unknown");
+    return keyCode;
+}
+
+static int GetKeyOfButton(int button) {
+    return button >= 0 && button < kKeyCodeCount - kMouseButton0 ? kMouseButton0 + button : kKeyNone;
+}
+
+namespace Input {
+
+bool GetKey(int keyCode) { return GetInputManager().IsKeyHeld(CheckKey(keyCode)); }
+bool GetKey(std::string_view name) { return GetKey(CheckKey(name)); }
+bool GetKeyDown(int keyCode) { return GetInputManager().GetKeyDown(CheckKey(keyCode)); }
+bool GetKeyDown(std::string_view name) { return GetKeyDown(CheckKey(name)); }
+bool GetKeyUp(int keyCode) { return GetInputManager().GetKeyUp(CheckKey(keyCode)); }
+bool GetAnyKeyDown() { return GetInputManager().AnyKeyDown(); }
+
+float GetAxis(std::string_view name) { return GetInputManager().GetAxis(name); }
+
+bool GetMouseButton(int button) { return GetKey(GetKeyOfButton(button)); }
+bool GetMouseButtonUp(int button) { return GetKeyUp(GetKeyOfButton(button)); }
+
+Vector3f GetMousePosition() {
+    const Vector2f position = GetInputManager().GetMousePosition();
+    return {position.x, position.y, 0};
+}
+
+int GetTouchCount() { return GetTouchInput().GetTouchCount(); }
+
+Touch GetTouch(int index) {
+    if (index < 0 || index >= GetTouchCount()) throw ScriptException("Index out of bounds.");
+    return *GetTouchInput().GetTouch(index);
+}
+
+Vector3f GetAcceleration() { return GetInputManager().GetAcceleration(); }
+
+DeviceOrientation GetDeviceOrientation() {
+    return IsLandscape(GetScreenManager().GetDeviceOrientation()) ? kLandscapeLeft : kPortrait;
+}
+
+} // namespace Input

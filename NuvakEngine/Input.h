@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Platform/KeyCodes.h"
+#include "Platform/Window.h"
+#include "Runtime/Input/TouchInput.h"
+
+/// What the player does in this frame. Positions are pixels from the bottom left. A key that doesn't exist is an error.
+namespace Input {
+
+/// Held.
+bool GetKey(int keyCode);
+bool GetKey(std::string_view name);
+/// Pressed in this frame.
+bool GetKeyDown(int keyCode);
+bool GetKeyDown(std::string_view name);
+/// Let go of in this frame.
+bool GetKeyUp(int keyCode);
+bool GetAnyKeyDown();
+
+/// From -1 to 1; 0 for an axis that doesn't exist.
+float GetAxis(std::string_view name);
+
+// One finger holds button 0, a second one button 1.
+bool GetMouseButton(int button);
+bool GetMouseButtonUp(int button);
+/// The middle of all fingers.
+Vector3f GetMousePosition();
+
+int GetTouchCount();
+Touch GetTouch(int index);
+
+/// In g, along the device's own axes.
+Vector3f GetAcceleration();
+DeviceOrientation GetDeviceOrientation();
+
+} // namespace Input

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Runtime/Math/Vector3f.h"
+
+/// One generator for all scripts. Its seed is the time of day, so a driven run always gets the same numbers.
+namespace Random {
+
+/// From 0 to 1, both included.
+float GetValue();
+/// Both ends included.
+float Range(float a, float b);
+/// Without `b`.
+int Range(int a, int b);
+
+Vector3f GetOnUnitSphere();
+Vector3f GetInsideUnitSphere();
+Vector2f GetPointInUnitCircle();
+
+} // namespace Random

@@ -1,0 +1,14 @@
+#include "NuvakEngine/Resources.h"
+
+#include "Runtime/Loading/ResourceManager.h"
+#include "Runtime/Scripting/ScriptComponents.h"
+
+Object* Resources::LoadObject(std::string_view path, const ComponentType& type) {
+    return GetManager<ResourceManager>()->Load(path, [&](Object& asset) -> Object* {
+        if (auto* component = DynamicCast<Nuvak::Component>(&asset))
+            return IsComponentOfType(*component, type) ? component : nullptr;
+        if (IsDerivedFromClassID(asset.GetClassID(), type.classID)) return &asset;
+        const auto* prefab = DynamicCast<Nuvak::GameObject>(&asset);
+        return prefab ? GetComponentByScriptType(*prefab, type) : nullptr;
+    });
+}

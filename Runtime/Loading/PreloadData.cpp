@@ -1,0 +1,10 @@
+#include "Runtime/Loading/PreloadData.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+template <class TransferFunction> void PreloadData::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Assets, "m_Assets");
+}
+
+IMPLEMENT_CLASS(PreloadData)

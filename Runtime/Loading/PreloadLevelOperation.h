@@ -1,0 +1,54 @@
+// The load of one level. The two threads take turns: the loading thread reads the level's shared assets, the main
+// thread integrates them over as many frames as it needs, the loading thread reads the level itself, and the main
+// thread makes that the scene, all at once.
+#pragma once
+
+#include "Runtime/Loading/AsyncOperation.h"
+
+#include <string>
+#include <vector>
+
+class LoadingThread;
+
+enum LevelLoadMode {
+    kLoadSingle,     ///< the level replaces the scene
+    kLoadAdditive,   ///< its objects join the scene
+    kLoadFirstLevel, ///< there is no scene yet
+};
+
+/// A level that has been read. Its objects wait in the PersistentManager.
+struct LevelLoad {
+    int index;
+    LevelLoadMode mode;
+    std::vector<int> managerIDs = {};
+    std::vector<int> objectIDs = {}; ///< of all others
+};
+
+/// What later rooms have to do with a load, on the main thread.
+struct LoadingHooks {
+    void (*beforeIntegration)();
+    void (*finishLevelLoad)(const LevelLoad& level);
+};
+
+class PreloadLevelOperation : public AsyncOperation {
+public:
+    PreloadLevelOperation(int levelIndex, LevelLoadMode mode, bool mustCompleteNow);
+
+    bool MustCompleteNow() const { return m_MustCompleteNow; }
+
+    /// The main thread's turn, for when the loading thread isn't busy: integrates assets for about `seconds`, or hands
+    /// the next job over, or finishes.
+    void Advance(LoadingThread& thread, const LoadingHooks& hooks, double seconds);
+
+private:
+    enum Stage { kQueued, kSharedAssets, kLevel };
+
+    void ReadSharedAssets() const;
+    void ReadLevel();
+
+    LevelLoad m_Level;
+    std::string m_LevelPath;
+    std::string m_SharedAssetsPath;
+    bool m_MustCompleteNow;
+    Stage m_Stage = kQueued;
+};
