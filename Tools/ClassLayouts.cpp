@@ -15,8 +15,9 @@ bool ClassLayout::IsA(std::string_view kind) const { return std::ranges::find(ki
 static std::unique_ptr<Object> MakeObject(std::string_view className) {
     const ScriptClass* scriptClass = FindScriptClassByName(className);
     if (!scriptClass) return std::unique_ptr<Object>(Object::ProduceObject(ClassNameToID(className), 0));
+    if (!scriptClass->create) return nullptr;
     std::unique_ptr<Object> component(Object::ProduceObject(MonoBehaviour::kClassID, 0));
-    if (scriptClass->create) static_cast<MonoBehaviour&>(*component).AssignScript(*scriptClass);
+    static_cast<MonoBehaviour&>(*component).AssignScript(*scriptClass);
     return component;
 }
 

@@ -75,7 +75,7 @@ private:
 
     void CheckNames(const TextNode& text, const std::vector<std::string>& possible, std::string_view complaint) {
         if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
-            m_Errors.Add(text, "Expected '" + possible.front() + ": ...'.");
+            return m_Errors.Add(text, "Expected '" + possible.front() + ": ...'.");
         for (const TextNode& entry : text.children)
             if (std::ranges::find(possible, entry.key) == possible.end())
                 m_Errors.Add(entry,
@@ -110,6 +110,9 @@ private:
                                     SuggestName(level.scalar, ListAssets("Levels/")));
             return true;
         });
+        for (auto level = levels.begin(); level != levels.end(); ++level)
+            if (std::ranges::find(levels.begin(), level, level->scalar, &TextNode::scalar) != level)
+                m_Errors.Add(*level, "'" + level->scalar + "' stands here twice.");
         if (levels.empty() && m_Errors.IsEmpty())
             m_Errors.Add("Project.yaml", 0, "No levels. Expected 'BuildSettings: {levels: [Levels/...]}'.");
         return levels;
@@ -288,7 +291,10 @@ private:
         CheckComponents(node, components ? *components : place);
 
         AddChildren(node, body.Find("children"));
-        if (const TextNode* changes = body.Find("set"))
+        const TextNode* changes = body.Find("set");
+        if (changes && changes->kind != TextNode::Kind::Map)
+            m_Errors.Add(*changes, "Expected fields with their values, like 'Wheel:Rigidbody.m_Mass: 3'.");
+        else if (changes)
             for (const TextNode& change : changes->children) SetField(node, change);
     }
 
@@ -374,7 +380,7 @@ private:
                 map.Add(std::move(text));
                 text = std::move(map);
             }
-            if (&object == &node.objects[0] || object.layout->name == "GameObject")
+            if (object.GetClassName() == "GameObject")
                 CheckNames(text, {"layer", "tag", "active"}, "Of a game object can't be set");
             CheckStructureFields(text);
             object.texts.push_back(&m_OwnTexts.emplace_back(std::move(text)));

@@ -35,6 +35,7 @@ public:
     };
 
     StoredFile(const std::string& path, ClassLayouts& layouts) : m_Name(GetFileNamePart(path)) {
+        if (!IsRegularFile(path)) throw std::runtime_error("There is no file '" + path + "'.");
         const std::unique_ptr<SerializedFile> file = SerializedFile::Open(path);
         if (!file) throw std::runtime_error("'" + path + "' can't be read.");
         m_ExternalPaths = file->GetExternalPaths();
@@ -269,6 +270,9 @@ private:
         const PointerPrinter printPointer = [&](SerializedPointer pointer, std::string_view kind) {
             const StoredFile& targetFile = pointer.fileID == 0 ? file : Open(file.GetExternalPath(pointer.fileID));
             const StoredFile::Place& target = targetFile.FindObject(pointer.pathID);
+            if (!target.asset || !target.GetObject().layout->IsA(kind))
+                throw std::runtime_error("A pointer of '" + file.GetName() + "' leads to no " + std::string(kind) +
+                                         ".");
             return target.asset == asset ? PrintPath(node, *target.node, target.GetObject(), kind)
                                          : PrintPath(*target.asset, *target.node, target.GetObject(), kind);
         };

@@ -1,9 +1,7 @@
 #include "Tools/FieldText.h"
 
-#include "Runtime/Math/Quaternionf.h"
-#include "Runtime/Math/Scalar.h"
-
-#include <yaml-cpp/binary.h>
+#include "Runtime/Math/Angles.h"
+#include "Tools/AppendBytes.h"
 
 #include <algorithm>
 #include <charconv>
@@ -48,11 +46,6 @@ private:
     std::span<const std::byte> m_Bytes;
     size_t m_Position = 0;
 };
-
-template <class T> void Append(std::vector<std::byte>& bytes, const T& value) {
-    const auto valueBytes = std::as_bytes(std::span(&value, 1));
-    bytes.insert(bytes.end(), valueBytes.begin(), valueBytes.end());
-}
 
 bool IsPointer(const TypeTree& field) { return field.type.starts_with("PPtr<"); }
 std::string_view GetTargetClass(const TypeTree& field) {
@@ -119,9 +112,7 @@ template <class T> bool ParseNumber(const std::string& text, T& value) {
 float WrapDegrees(float degrees) { return std::remainder(degrees, 360.f) + 0.f; } // no -0
 
 Quaternionf RotationFromDegrees(const Vector3f& degrees) {
-    Vector3f radians;
-    for (int axis = 0; axis < 3; ++axis) radians[axis] = DegreesToRadians(WrapDegrees(degrees[axis]));
-    return EulerToQuaternion(radians);
+    return EulerDegreesToQuaternion({WrapDegrees(degrees.x), WrapDegrees(degrees.y), WrapDegrees(degrees.z)});
 }
 
 // Text to bytes
@@ -156,10 +147,8 @@ private:
             WritePointer(field, texts, defaults);
         else if (HoldsArray(field))
             WriteField(*field.children[0], texts, defaults);
-        else if (!texts.empty() && texts.back()->kind == TextNode::Kind::List)
-            WriteCompactValue(field, *texts.back(), defaults);
         else
-            WriteComposite(field, texts, defaults);
+            WriteCompositeValue(field, texts, defaults);
 
         if (field.flags & kAlignedAfter) {
             defaults.Align();
@@ -167,11 +156,23 @@ private:
         }
     }
 
+    /// A list gives the whole value, a mapping single fields of what was there before.
+    void WriteCompositeValue(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
+        const auto list = std::ranges::find(texts.rbegin(), texts.rend(), TextNode::Kind::List, &TextNode::kind);
+        if (list == texts.rend()) return WriteComposite(field, texts, defaults);
+        if (list == texts.rbegin()) return WriteCompactValue(field, **list, defaults);
+
+        BytesBuilder whole(m_ReadPointer, m_Errors);
+        whole.WriteCompactValue(field, **list, defaults);
+        ByteReader wholeBytes(whole.m_Bytes);
+        if (m_Errors.IsEmpty()) WriteComposite(field, {list.base(), texts.end()}, wholeBytes);
+    }
+
     void CheckNames(const TypeTree& field, const TextNode& text) {
         std::vector<std::string> names;
         for (const auto& child : field.children) names.push_back(child->name);
         if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
-            ReportExpected(text, names.empty() ? "no fields" : "{" + names.front() + ": ...}");
+            return ReportExpected(text, names.empty() ? "no fields" : "{" + names.front() + ": ...}");
         for (const TextNode& entry : text.children)
             if (std::ranges::find(names, entry.key) == names.end())
                 m_Errors.Add(entry, field.type + " has no field '" + entry.key + "'." + SuggestName(entry.key, names));
@@ -179,10 +180,7 @@ private:
 
     void WriteLeaf(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
         const std::span<const std::byte> defaultBytes = defaults.Read(static_cast<size_t>(field.byteSize));
-        if (texts.empty()) {
-            m_Bytes.insert(m_Bytes.end(), defaultBytes.begin(), defaultBytes.end());
-            return;
-        }
+        if (texts.empty()) return AppendBytes(m_Bytes, defaultBytes);
         const TextNode& text = *texts.back();
         if (field.type == "bool") {
             if (text.scalar != "true" && text.scalar != "false") ReportExpected(text, "true or false");
@@ -222,6 +220,8 @@ private:
         const uint32_t defaultCount = defaults.ReadCount();
         if (texts.empty()) {
             Append(m_Bytes, defaultCount);
+            if (IsSmallValue(element)) // pixels and vertices, by the million
+                return AppendBytes(m_Bytes, defaults.Read(defaultCount * static_cast<size_t>(element.byteSize)));
             for (uint32_t i = 0; i < defaultCount; ++i) WriteField(element, {}, defaults);
             return;
         }
@@ -245,12 +245,11 @@ private:
     }
 
     void WriteBytes(bool isText, const TextNode& text) {
-        if (text.kind != TextNode::Kind::Scalar) ReportExpected(text, isText ? "a text" : "bytes as base64");
-        std::vector<unsigned char> bytes(text.scalar.begin(), text.scalar.end());
-        if (!isText) bytes = YAML::DecodeBase64(text.scalar);
-        if (bytes.empty() && !text.scalar.empty()) ReportExpected(text, "bytes as base64");
-        Append(m_Bytes, static_cast<uint32_t>(bytes.size()));
-        std::ranges::copy(std::as_bytes(std::span(bytes)), std::back_inserter(m_Bytes));
+        const std::optional<std::string> bytes = isText ? text.scalar : DecodeBase64(text.scalar);
+        if (text.kind != TextNode::Kind::Scalar || !bytes)
+            return ReportExpected(text, isText ? "a text" : "bytes as base64");
+        Append(m_Bytes, static_cast<uint32_t>(bytes->size()));
+        AppendBytes(m_Bytes, std::as_bytes(std::span(*bytes)));
     }
 
     void WriteTextMap(const TypeTree& array, const TextNode& text) {
@@ -295,7 +294,10 @@ private:
     }
 
     void ReportExpected(const TextNode& text, std::string_view expected) {
-        const std::string found = text.kind == TextNode::Kind::Scalar ? "'" + text.scalar + "'"
+        constexpr size_t kLongestQuote = 60;
+        const std::string quote =
+            text.scalar.substr(0, kLongestQuote) + (text.scalar.size() > kLongestQuote ? "..." : "");
+        const std::string found = text.kind == TextNode::Kind::Scalar ? "'" + quote + "'"
                                   : text.kind == TextNode::Kind::List ? "a list"
                                   : text.kind == TextNode::Kind::Map  ? "a mapping"
                                                                       : "nothing";
@@ -378,11 +380,11 @@ private:
     TextNode ReadRotation(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         ByteReader start = bytes;
         const auto rotation = start.Read<Quaternionf>();
-        const Vector3f radians = QuaternionToEuler(rotation);
+        const Vector3f exact = QuaternionToEulerDegrees(rotation);
         for (const float precision : {1.f, 10.f, 100.f, 1000.f}) {
             Vector3f degrees;
             for (int axis = 0; axis < 3; ++axis)
-                degrees[axis] = WrapDegrees(std::round(RadiansToDegrees(radians[axis]) * precision) / precision);
+                degrees[axis] = WrapDegrees(std::round(exact[axis] * precision) / precision);
             const Quaternionf same = RotationFromDegrees(degrees);
             if (std::memcmp(&same, &rotation, sizeof(same)) != 0) continue;
             TextNode text = TextNode::List();
@@ -400,10 +402,8 @@ private:
 
         const uint32_t count = bytes.ReadCount();
         if (IsByte(element)) {
-            const auto content = bytes.Read(count);
-            const auto* letters = reinterpret_cast<const char*>(content.data());
-            if (array.father->type == "string") return TextNode::Scalar({letters, count});
-            return TextNode::Scalar(YAML::EncodeBase64(reinterpret_cast<const unsigned char*>(letters), count));
+            const std::string content(reinterpret_cast<const char*>(bytes.Read(count).data()), count);
+            return TextNode::Scalar(array.father->type == "string" ? content : EncodeBase64(content));
         }
         TextNode text = TextNode::List();
         for (uint32_t i = 0; i < count; ++i) {

@@ -1,6 +1,7 @@
 #include "Tools/SerializedFileWriter.h"
 
 #include "Runtime/Loading/SerializedFileFormat.h"
+#include "Tools/AppendBytes.h"
 
 #include <algorithm>
 #include <bit>
@@ -17,14 +18,8 @@ constexpr size_t AlignUp(size_t position, size_t alignment) {
     return (position + alignment - 1) / alignment * alignment;
 }
 
-template <class T> void Append(std::vector<std::byte>& bytes, T value) {
-    const auto valueBytes = std::as_bytes(std::span(&value, 1));
-    bytes.insert(bytes.end(), valueBytes.begin(), valueBytes.end());
-}
-
 void AppendText(std::vector<std::byte>& bytes, std::string_view text) {
-    const auto textBytes = std::as_bytes(std::span(text));
-    bytes.insert(bytes.end(), textBytes.begin(), textBytes.end());
+    AppendBytes(bytes, std::as_bytes(std::span(text)));
     bytes.push_back(std::byte{0});
 }
 
@@ -78,7 +73,7 @@ std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> obj
     std::ranges::copy(metadata, file.begin() + sizeof(header));
     for (const SerializedObject* object : sorted) {
         file.resize(dataOffset + AlignUp(file.size() - dataOffset, kObjectAlignment));
-        file.insert(file.end(), object->bytes.begin(), object->bytes.end());
+        AppendBytes(file, object->bytes);
     }
     return file;
 }

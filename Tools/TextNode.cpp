@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <optional>
 #include <ranges>
 #include <sstream>
 
@@ -70,6 +69,22 @@ std::string SuggestName(std::string_view name, const std::vector<std::string>& p
     return " Possible here: " + list + (possible.size() > kLongestList ? ", ..." : "");
 }
 
+// Bytes
+
+std::string EncodeBase64(std::string_view bytes) {
+    return YAML::EncodeBase64(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+}
+
+std::optional<std::string> DecodeBase64(const std::string& text) {
+    std::string letters = text;
+    std::erase_if(letters, [](char c) { return c == ' ' || c == '\n'; });
+    if (std::ranges::any_of(letters, [](char c) { return c & 0x80; })) return {}; // the decoder has no table for them
+    const std::vector<unsigned char> decoded = YAML::DecodeBase64(letters);
+    std::string bytes(decoded.begin(), decoded.end());
+    if (EncodeBase64(bytes) != letters) return {}; // the decoder drops what it can't use
+    return bytes;
+}
+
 // Reading
 
 namespace {
@@ -92,9 +107,9 @@ public:
 
     void OnScalar(const YAML::Mark& mark, const std::string& tag, YAML::anchor_t, const std::string& value) override {
         if (tag == "tag:yaml.org,2002:binary") {
-            const std::vector<unsigned char> bytes = YAML::DecodeBase64(value);
-            if (bytes.empty() && !value.empty()) throw YAML::ParserException(mark, "expected base64 after !!binary");
-            AddValue(mark, TextNode::Scalar({bytes.begin(), bytes.end()}));
+            const std::optional<std::string> bytes = DecodeBase64(value);
+            if (!bytes) throw YAML::ParserException(mark, "expected base64 after !!binary");
+            AddValue(mark, TextNode::Scalar(*bytes));
         } else if (tag != "?" && tag != "!") // plain and quoted
             throw YAML::ParserException(mark, "tags aren't used here");
         else
@@ -209,8 +224,7 @@ std::string Quote(const std::string& text) {
 }
 
 std::string PrintScalar(const std::string& text) {
-    if (!IsWellFormedUTF8(text))
-        return "!!binary " + YAML::EncodeBase64(reinterpret_cast<const unsigned char*>(text.data()), text.size());
+    if (!IsWellFormedUTF8(text)) return "!!binary " + EncodeBase64(text);
     return IsPlain(text) ? text : Quote(text);
 }
 

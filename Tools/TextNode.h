@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -52,6 +53,10 @@ private:
 
 /// Says which of the possible names is the nearest to a wrong one, or which there are: " Did you mean 'm_Mass'?"
 std::string SuggestName(std::string_view name, const std::vector<std::string>& possible);
+
+std::string EncodeBase64(std::string_view bytes);
+/// Nothing unless the whole text is base64. It may be broken into lines.
+std::optional<std::string> DecodeBase64(const std::string& text);
 
 /// The one value that a text holds. A mistake in its form is an error and gives null. Lines count from `firstLine`.
 TextNode ParseText(std::string_view text, const std::string& file, ContentErrors& errors, int firstLine = 1);

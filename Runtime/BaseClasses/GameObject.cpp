@@ -200,9 +200,9 @@ void GameObject::CheckConsistency() {
                           : "Component " + name + " could not be loaded when loading game object. Cleaning up!",
                       kLogError, GetInstanceID());
         m_Components.erase(m_Components.begin() + static_cast<ptrdiff_t>(i));
-        if (!component) continue;
+        if (!component || FindComponentIndex(component) != -1) continue;
         component->SetHideFlags(kHideAndDontSave);
-        if (component->m_GameObject.Get() != this || FindComponentIndex(component) != -1) continue;
+        if (component->m_GameObject.Get() != this) continue;
         component->m_GameObject = nullptr;
         if (auto* transform = DynamicCast<Transform>(component)) transform->LeaveHierarchy();
     }

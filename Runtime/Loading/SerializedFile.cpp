@@ -146,7 +146,7 @@ bool SerializedFile::ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uin
                              .classID = stored.classID,
                              .isDestroyed = stored.isDestroyed != 0});
     }
-    if (!std::ranges::is_sorted(m_Entries, std::less_equal(), &Entry::pathID)) {
+    if (std::ranges::adjacent_find(m_Entries, std::greater_equal(), &Entry::pathID) != m_Entries.end()) {
         std::ranges::sort(m_Entries, {}, &Entry::pathID);
         if (std::ranges::adjacent_find(m_Entries, {}, &Entry::pathID) != m_Entries.end())
             return Refuse("Two objects under one ID!");

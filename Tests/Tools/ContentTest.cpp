@@ -4,10 +4,11 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Math/Angles.h"
 #include "Runtime/Scripting/Ref.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
-#include "Tests/ReportedMessages.h"
+#include "Tests/Damage.h"
 #include "Tests/TemporaryFolder.h"
 #include "Tests/TestScripts.h"
 #include "Tools/ContentBuilder.h"
@@ -18,7 +19,6 @@
 
 #include <fstream>
 #include <map>
-#include <random>
 
 using Nuvak::GameObject;
 using testing::ElementsAre;
@@ -77,6 +77,7 @@ public:
     std::map<std::string, int> m_Valves;
     std::multimap<int, std::string> m_Labels;
     ColorRGBA32 m_Tint{255, 0, 0, 255};
+    ColorRGBAf m_Glow;
     PPtr<Transform> m_End;
     std::vector<PPtr<Nuvak::Component>> m_Neighbours;
     PPtr<SubstanceArchive> m_Archive;
@@ -98,6 +99,7 @@ template <class TransferFunction> void Pipeline::Transfer(TransferFunction& tran
     transfer.Transfer(m_Valves, "m_Valves");
     transfer.Transfer(m_Labels, "m_Labels");
     transfer.Transfer(m_Tint, "m_Tint");
+    transfer.Transfer(m_Glow, "m_Glow");
     transfer.Transfer(m_End, "m_End");
     transfer.Transfer(m_Neighbours, "m_Neighbours");
     transfer.Transfer(m_Archive, "m_Archive");
@@ -196,9 +198,8 @@ void ExpectObjectsAsInText(const TextNode& list, const std::vector<Transform*>& 
         EXPECT_EQ(TagManager::GetTagName(gameObject.GetTag()), tag ? tag->scalar : "Untagged");
         EXPECT_EQ(gameObject.IsActive(), !body.Find("active"));
 
-        const Vector3f degrees = ReadVector(fields.Find("m_LocalRotation"), Vector3f::kZero);
         const Quaternionf rotation =
-            EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)});
+            EulerDegreesToQuaternion(ReadVector(fields.Find("m_LocalRotation"), Vector3f::kZero));
         const Matrix4x4f matrix =
             fatherMatrix * Matrix4x4f().SetTRS(ReadVector(fields.Find("m_LocalPosition"), Vector3f::kZero), rotation,
                                                ReadVector(fields.Find("m_LocalScale"), Vector3f::kOne));
@@ -296,7 +297,7 @@ Tower:
   components: [Transform: {m_LocalPosition: {x: 1, y: 2, z: 3}}]
   children:
     - Bell:
-        components: [Pipeline: {m_End: .., m_Depth: 4}]
+        components: [Pipeline: {m_End: .., m_Depth: 4, m_Glow: [1, 0, 0, 1]}]
     - Bell: {prefab: Prefabs/Bell, set: {Pipeline.m_Depth: 6}}
 )");
     WriteText("Prefabs/Bell.yaml", "Bell: {components: [Pipeline: {m_Depth: 5, m_IsOpen: false}]}");
@@ -309,6 +310,7 @@ objects:
         GameObject.layer: Water
         Transform.m_LocalPosition.y: 20
         Bell#2:Pipeline.m_IsOpen: true
+        Bell:Pipeline.m_Glow.a: 0.5
         Bell:Pipeline.m_End: /Old tower/Door
 )");
     EXPECT_THAT(Build(), IsEmpty());
@@ -321,7 +323,7 @@ objects:
       children:
         - Bell:
             components:
-              - Pipeline: {m_Depth: 4, m_End: ../Door}
+              - Pipeline: {m_Depth: 4, m_Glow: [1, 0, 0, 0.5], m_End: ../Door}
         - Bell:
             components:
               - Pipeline: {m_Depth: 6}
@@ -461,6 +463,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"active: 1", "Expected true or false, found '1'."},
         // Prefabs
         {"prefab: Prefabs/Towr", "There is no prefab 'Prefabs/Towr'. Did you mean 'Prefabs/Tower'?"},
+        {"{prefab: Prefabs/Tower, set: Bell}", "Expected fields with their values"},
         {"{prefab: Prefabs/Tower, set: {m_LocalPosition: 3}}",
          "Expected a component and its field, like 'Wheel:Transform.m_LocalPosition'."},
         {"{prefab: Prefabs/Tower, set: {Bel:Transform.m_LocalPosition: 3}}",
@@ -482,6 +485,12 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:1: There is no level 'Levels/B'. Did you mean 'Levels/A'?"));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nTagManger: {}\n");
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: There is no manager 'TagManger'. Did you mean 'TagManager'?"));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A, Levels/A]}");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:1: 'Levels/A' stands here twice."));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}");
+    WriteText("Levels/A.yaml", "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud}]}]");
+    WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAECAw}");
+    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64, found 'AAECAw'."));
     WriteText("Level/B.yaml", "");
     EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));
 }
@@ -489,17 +498,11 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
 TEST_F(SharedContent, DamagedTextsAndFilesAreRefusedOrRead) {
     EXPECT_THAT(Build(), IsEmpty());
     const std::string level = ReadData("../Content/Levels/A.yaml"), file = ReadData("mainData");
-    std::mt19937 random(1);
-    const auto damage = [&](std::string bytes) {
-        for (auto count = random() % 3 + 1; count > 0; --count)
-            bytes[random() % bytes.size()] = static_cast<char>(random());
-        return random() % 4 ? bytes : bytes.substr(0, random() % bytes.size());
-    };
+    const SilentConsole silence;
     for (int i = 0; i < 150; ++i) {
-        WriteText("Levels/A.yaml", damage(level));
+        WriteText("Levels/A.yaml", Damage(level));
         Build("Content", "Damaged");
-        std::ofstream(m_Folder / "Data/mainData") << damage(file);
-        const ReportedMessages reported;
+        std::ofstream(m_Folder / "Data/mainData") << Damage(file);
         try {
             Print("mainData");
         } catch (const std::runtime_error&) {

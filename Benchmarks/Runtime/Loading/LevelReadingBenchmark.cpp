@@ -7,6 +7,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/FlatMap.h"
 #include "Tests/StoredScene.h"
+#include "Tests/TemporaryFolder.h"
 
 #include <cstring>
 #include <memory>
@@ -108,11 +109,37 @@ struct BareScene {
     }
 };
 
+size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+
+/// Beside its stored fields a game object with a transform keeps what a frame would else work out or search for: the
+/// world matrix, its place among the active objects, the way from IDs to both, and their identity. Names of up to 15
+/// letters lie within the object; each array costs a vector and a piece of the heap.
+void ReportMemory(std::span<const SerializedObject> objects, size_t used) {
+    double stored = 0;
+    for (const SerializedObject& object : objects) stored += static_cast<double>(object.bytes.size()) / kCount;
+    const std::pair<const char*, double> parts[] = {
+        {"  stored fields", stored},
+        {"  kept world matrix", sizeof(Matrix4x4f)},
+        {"  class, ID, flags and script handle of both", 2 * sizeof(Object)},
+        {"  place among the active objects", sizeof(ListNode<Nuvak::GameObject>)},
+        {"  entries of the ID map", 2 * sizeof(Object*)},
+    };
+    double rest = static_cast<double>(used) / kCount;
+    ReportFigure("Memory of a game object with a transform", rest, "bytes");
+    for (const auto& [name, size] : parts) {
+        ReportFigure(name, size, "bytes");
+        rest -= size;
+    }
+    ReportFigure("  two vectors, a string, heap headers, padding", rest, "bytes");
+}
+
 } // namespace
 
 void BenchmarkLevelReading() {
-    const std::string path = "/tmp/LevelReadingBenchmark";
-    const std::vector<std::byte> bytes = WriteSerializedFile(StoreFamilies(kCount, 10));
+    const TemporaryFolder folder;
+    const std::string path = folder / "level";
+    const std::vector<SerializedObject> stored = StoreFamilies(kCount, 10);
+    const std::vector<std::byte> bytes = WriteSerializedFile(stored);
     WriteBufferToNewFile(bytes.data(), bytes.size(), path);
 
     PersistentManager manager;
@@ -131,12 +158,10 @@ void BenchmarkLevelReading() {
         manager.CloseFile(path);
     };
 
-    // What the fields take: those of both classes, their arrays and the longer names, without what the allocator adds.
-    constexpr size_t kFields = sizeof(Nuvak::GameObject) + sizeof(Transform) + sizeof(std::pair<int, void*>) + 8;
-    const size_t before = mallinfo2().uordblks;
+    const size_t before = GetUsedMemory();
     readLevel();
-    ReportFigure("Memory of a game object with a transform", double(mallinfo2().uordblks - before) / kCount, "bytes");
-    ReportFigure("  of which fields", kFields, "bytes");
+    manager.CloseFile(path);
+    ReportMemory(stored, GetUsedMemory() - before - objects.capacity() * sizeof(ObjectEntry));
 
     // Freed memory stays in the process, or the bare way would mostly wait for new pages.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
@@ -144,5 +169,4 @@ void BenchmarkLevelReading() {
     ComparePairs(
         "Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
     clear();
-    RemovePath(path);
 }

@@ -113,28 +113,62 @@ TEST_F(TransformTest, ReparentingKeepsTheWorldPose) {
     }
 }
 
+TEST_F(TransformTest, ScaleIsRightWhileKeptMatricesLagBehind) {
+    Transform& body = Create();
+    Transform& shape = Create("Shape", &body);
+    shape.SetLocalScale({1, 2, 3});
+    shape.GetLocalToWorldMatrix();
+    body.SetPositionAndRotationQuiet({5, 0, 0}, RandomRotation());
+    EXPECT_LT(Difference(shape.GetLossyScale(), {1, 2, 3}), 1e-5f);
+    shape.SetParent(nullptr);
+    EXPECT_LT(Difference(shape.GetLocalScale(), {1, 2, 3}), 1e-5f);
+}
+
+TEST_F(TransformTest, TurnsAsScriptsAsk) {
+    Transform& father = Create();
+    Transform& eye = Create("Eye", &father);
+    father.SetLocalRotation(RandomRotation());
+    eye.SetEulerDegrees({0, 90, 0});
+    EXPECT_LT(Difference(eye.GetForward(), Vector3f::kRight), 1e-5f);
+    eye.Rotate({-30, 0, 0}); // about its own x axis, so it looks up
+    EXPECT_NEAR(eye.GetForward().y, 0.5f, 1e-5f);
+    EXPECT_LT(Difference(eye.GetEulerDegrees(), {330, 90, 0}), 1e-5f);
+
+    Transform& target = Create();
+    target.SetPosition({0, 0, -7});
+    eye.LookAt(target);
+    target.SetPosition({0, 7, 0});
+    eye.LookAt(target); // straight above says no rotation
+    EXPECT_LT(Difference(eye.GetForward(), -Vector3f::kForward), 1e-5f);
+    EXPECT_LT(Difference(eye.GetUp(), Vector3f::kUp), 1e-5f);
+}
+
 /// Listens to the changes of its transform.
-class Pipeline : public Nuvak::Component {
-    DECLARE_CLASS(Pipeline, Nuvak::Component)
+class OcclusionArea : public Nuvak::Component {
+    DECLARE_CLASS(OcclusionArea, Nuvak::Component)
 public:
-    static void InitializeClass() { RegisterMessage<Pipeline, "OnTransformChanged", &Pipeline::TransformChanged>(); }
+    static void InitializeClass() {
+        RegisterMessage<OcclusionArea, "OnTransformChanged", &OcclusionArea::TransformChanged>();
+    }
     void TransformChanged(int change) { heard.push_back(change); }
 
     std::vector<int> heard;
 };
-template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
-IMPLEMENT_CLASS(Pipeline)
+template <class TransferFunction> void OcclusionArea::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+}
+IMPLEMENT_CLASS(OcclusionArea)
 
 TEST_F(TransformTest, ComponentsHearOfChangesAboveThem) {
-    RegisterClass<Pipeline>();
-    Pipeline::InitializeClass();
+    RegisterClass<OcclusionArea>();
+    OcclusionArea::InitializeClass();
     FinishMessageRegistration();
 
     Transform& root = Create();
     Transform& middle = Create("Middle", &root);
     Transform& leaf = Create("Leaf", &middle);
     root.SetLocalPosition({1, 0, 0}); // nobody listens yet
-    Pipeline& listener = *AddComponent<Pipeline>(*leaf.GetGameObject());
+    OcclusionArea& listener = *AddComponent<OcclusionArea>(*leaf.GetGameObject());
     listener.heard.clear();
 
     root.SetLocalPosition({2, 0, 0});
@@ -154,7 +188,7 @@ TEST_F(TransformTest, ComponentsHearOfChangesAboveThem) {
     Transform& sleeper = Create("Sleeper", &root);
     sleeper.GetGameObject()->Deactivate(kDeactivateByCode);
     root.SetLocalPosition({4, 0, 0});
-    Pipeline& late = *AddComponent<Pipeline>(*sleeper.GetGameObject());
+    OcclusionArea& late = *AddComponent<OcclusionArea>(*sleeper.GetGameObject());
     late.heard.clear();
     root.SetLocalPosition({5, 0, 0});
     EXPECT_THAT(late.heard, testing::ElementsAre(1));

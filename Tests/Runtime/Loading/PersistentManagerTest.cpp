@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Utilities/File.h"
+#include "Tests/Damage.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/StoredScene.h"
 
@@ -9,7 +10,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <random>
 #include <set>
 #include <thread>
 
@@ -189,44 +189,47 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
     EXPECT_THAT(reported.messages, Contains(HasSubstr("Transform is its own ancestor")));
 }
 
-// The long form: --gtest_filter=Loading.SurvivesDamagedFiles --gtest_shuffle --gtest_repeat=50
+/// Whole hierarchies, with nothing in them twice and no way that leads in a circle.
+static void ExpectSoundHierarchy(const GameObject& gameObject) {
+    const auto* transform = gameObject.GetComponent<Transform>();
+    ASSERT_TRUE(transform);
+    ASSERT_EQ(transform->GetGameObject(), &gameObject);
+    std::set<const Transform*> family = {transform};
+    for (const Transform* father = transform->GetFather(); father; father = father->GetFather())
+        ASSERT_TRUE(family.insert(father).second && father->GetGameObject());
+    for (int i = 0; i < transform->GetChildCount(); ++i) {
+        ASSERT_TRUE(family.insert(transform->GetChild(i)).second);
+        ASSERT_EQ(transform->GetChild(i)->GetFather(), transform);
+    }
+    transform->GetLocalToWorldMatrix();
+}
+
+// The long form: --gtest_filter=Loading.SurvivesDamagedFiles --gtest_repeat=50
 TEST_F(Loading, SurvivesDamagedFiles) {
+    constexpr int kCount = 9;
     const std::string externals[] = {Path("other")};
     Write("other", WriteSerializedFile(StoreFamilies(2, 2)));
-    const std::vector<std::byte> valid = WriteSerializedFile(StoreFamilies(9, 3), externals);
-    std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
-    const auto below = [&](size_t bound) { return random() % bound; };
+    const std::vector<std::byte> valid = WriteSerializedFile(StoreFamilies(kCount, 3), externals);
 
-    std::FILE* console = GetConsoleOutputStream();
-    SetConsoleOutputStream(nullptr);
-    for (int copy = 0; copy < 2000; ++copy) {
-        std::vector<std::byte> bytes = valid;
-        if (below(10) == 0) {
-            bytes.resize(below(bytes.size()));
-            if (bytes.size() >= 8 && below(2)) { // cut, but with a header that says so
-                const uint32_t size = __builtin_bswap32(static_cast<uint32_t>(bytes.size()));
-                std::memcpy(bytes.data() + 4, &size, sizeof(size));
-            }
-        }
-        constexpr std::byte kTellingValues[] = {std::byte{0}, std::byte{1}, std::byte{0x7F}, std::byte{0x80},
-                                                std::byte{0xFF}};
-        if (!bytes.empty())
-            for (size_t changes = 1 + below(3); changes > 0; --changes)
-                bytes[below(bytes.size())] = below(2) ? kTellingValues[below(5)] : std::byte(below(256));
-
-        const std::vector<GameObject*> level = LoadLevel(Write("damaged", bytes));
-        for (const GameObject* gameObject : level) {
-            const auto* transform = gameObject->GetComponent<Transform>();
-            ASSERT_TRUE(transform);
-            ASSERT_LT(transform->GetDepth(), 20);
-            for (int i = 0; i < transform->GetChildCount(); ++i)
-                ASSERT_EQ(transform->GetChild(i)->GetFather(), transform);
-            transform->GetLocalToWorldMatrix();
-        }
-        m_Manager.UnloadUnusedFiles();
+    const NoHugeAllocations noHugeAllocations;
+    const ReportedMessages reported;
+    const SilentConsole silence;
+    for (int copy = 0; copy < 2000 && !HasFailure(); ++copy) {
+        const std::string bytes = Damage({reinterpret_cast<const char*>(valid.data()), valid.size()});
+        const std::string path = Write("damaged", std::as_bytes(std::span(bytes)));
+        const size_t messagesBefore = reported.messages.size();
+        if (!SerializedFile::Open(path)) {
+            EXPECT_GT(reported.messages.size(), messagesBefore) << "refused without a word";
+        } else if (copy % 2)
+            LoadLevel(path);
+        else // on demand, starting anywhere
+            for (int i = 0; i < 2 * kCount; ++i)
+                FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(path, (copy / 2 + 7 * i) % (2 * kCount) + 1));
+        for (const GameObject* gameObject : FindAllObjects<GameObject>()) ExpectSoundHierarchy(*gameObject);
         DestroyLoadedObjects();
+        m_Manager.CloseFile(path);
+        m_Manager.CloseFile(Path("other"));
     }
-    SetConsoleOutputStream(console);
 }
 
 TEST_F(Loading, TheMainThreadTakesWhatItNeedsWhileAFileIsRead) {

@@ -1,0 +1,47 @@
+#include "Tests/Damage.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstring>
+#include <random>
+
+static size_t RandomBelow(size_t bound) {
+    static std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
+    return random() % bound;
+}
+
+static char DamageByte(char byte) {
+    constexpr char kTellingValues[] = {0, 1, 0x7F, '\x80', '\xFF'};
+    switch (RandomBelow(4)) {
+    case 0: return kTellingValues[RandomBelow(std::size(kTellingValues))];
+    case 1: return static_cast<char>(byte + RandomBelow(9) - 4); // pointers then lead to neighbours
+    case 2: return static_cast<char>(byte ^ 1 << RandomBelow(8));
+    default: return static_cast<char>(RandomBelow(256));
+    }
+}
+
+std::string Damage(std::string bytes) {
+    const std::string valid = bytes;
+    if (RandomBelow(20) == 0) {
+        bytes.resize(RandomBelow(bytes.size()));
+        const uint32_t size = __builtin_bswap32(static_cast<uint32_t>(bytes.size()));
+        if (bytes.size() >= 8 && RandomBelow(2)) std::memcpy(bytes.data() + 4, &size, sizeof(size));
+    }
+    while (bytes == valid)
+        for (size_t changes = 1 + RandomBelow(3); changes > 0; --changes) {
+            char& byte = bytes[RandomBelow(bytes.size())];
+            byte = DamageByte(byte);
+        }
+    return bytes;
+}
+
+static std::atomic<size_t> largestAllocation = 0;
+
+/// The sanitisers call this for every allocation.
+extern "C" void __sanitizer_malloc_hook(const volatile void*, size_t size) {
+    if (size > largestAllocation) largestAllocation = size;
+}
+
+NoHugeAllocations::NoHugeAllocations() { largestAllocation = 0; }
+NoHugeAllocations::~NoHugeAllocations() { EXPECT_LT(largestAllocation, 32u << 20); }
