@@ -4,6 +4,7 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/TransferUtility.h"
+#include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/ContentTree.h"
@@ -97,7 +98,10 @@ private:
         if (const TextNode* text = m_Content.managers.Find(layout.name)) texts.push_back(text);
         const std::vector<std::byte> bytes =
             BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), m_Errors);
-        if (m_Errors.IsEmpty()) ReadTagsAndLayers(bytes);
+        if (!m_Errors.IsEmpty() || texts.empty()) return;
+        SetLogCallback([&](std::string_view message, std::string_view, LogType) { m_Errors.Add(*texts[0], message); });
+        ReadTagsAndLayers(bytes); // reports names that stand twice
+        SetLogCallback(nullptr);
     }
 
     std::vector<TextNode> ListLevels() {
@@ -282,7 +286,7 @@ private:
             AddObject(node, *m_Layouts.Find("GameObject"), nullptr);
         node.objects[0].texts.push_back(&body);
 
-        for (const TextNode& item : ReadList(body.Find("components"))) AddComponent(node, item);
+        for (const TextNode& item : ReadList(body.Find("components"))) AddComponent(node, item, body.Find("prefab"));
         if (!FindTransform(node)) {
             const ClassLayout& layout = *m_Layouts.Find("Transform");
             node.objects.insert(node.objects.begin() + 1, {&layout, 0, layout.defaults});
@@ -303,7 +307,7 @@ private:
         return transform == node.objects.end() ? nullptr : &*transform;
     }
 
-    void AddComponent(ContentNode& node, const TextNode& item) {
+    void AddComponent(ContentNode& node, const TextNode& item, bool isFromPrefab) {
         const NamedItem component = ReadNamedItem(item);
         const ClassLayout* layout = m_Layouts.Find(component.name);
         if (!layout || !layout->IsA("Component")) {
@@ -311,6 +315,9 @@ private:
                                    SuggestName(component.name, ListClassNames("Component")));
             return;
         }
+        if (component.name == "Transform" && isFromPrefab)
+            return m_Errors.Add(
+                item, "The prefab has its Transform. Change it with 'set: {Transform.m_LocalPosition: ...}'.");
         CheckStructureFields(component.body);
         AddObject(node, *layout, &component.body);
     }
@@ -493,7 +500,7 @@ private:
 
     int ReadTag(const TextNode& text) {
         const int tag = TagManager::FindTagByName(text.scalar);
-        if (tag != -1) return tag;
+        if (tag != -1 && !text.scalar.empty()) return tag;
         const int number = ParseInt(text.scalar);
         if (std::to_string(number) == text.scalar && number >= 0 && number <= UINT16_MAX) return number;
         m_Errors.Add(text,

@@ -105,7 +105,7 @@ template <class T> bool ParseNumber(const std::string& text, T& value) {
     Number<T> number{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     value = static_cast<T>(number);
-    return error == std::errc() && end == text.data() + text.size();
+    return error == std::errc() && end == text.data() + text.size() && !std::isnan(number);
 }
 
 /// An angle of a rotation between -180 and 180 degrees, so that every rotation has one way to be written.
@@ -272,7 +272,7 @@ private:
         if (field.type == "Quaternionf" && items.size() == 3) {
             Vector3f degrees;
             for (int axis = 0; axis < 3; ++axis)
-                if (!ParseNumber(items[static_cast<size_t>(axis)].scalar, degrees[axis]))
+                if (!ParseNumber(items[static_cast<size_t>(axis)].scalar, degrees[axis]) || std::isinf(degrees[axis]))
                     ReportExpected(text, "degrees");
             Append(m_Bytes, RotationFromDegrees(degrees));
         } else if (field.type == "ColorRGBA32" && items.size() == 4) {

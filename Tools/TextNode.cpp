@@ -62,6 +62,12 @@ std::string SuggestName(std::string_view name, const std::vector<std::string>& p
     if (nearest == possible.end()) return "";
     if (countDifferences(*nearest) <= std::max<size_t>(2, name.size() / 3)) return " Did you mean '" + *nearest + "'?";
 
+    const auto holdsName = [&](const std::string& other) {
+        return ToLowerCopy(other).find(ToLowerCopy(std::string(name))) != other.npos;
+    };
+    if (name.size() > 2 && std::ranges::count_if(possible, holdsName) == 1)
+        return " Did you mean '" + *std::ranges::find_if(possible, holdsName) + "'?";
+
     constexpr size_t kLongestList = 12;
     std::string list;
     for (const std::string& other : possible | std::views::take(kLongestList))
@@ -92,7 +98,10 @@ namespace {
 class TextNodeBuilder final : public YAML::EventHandler {
 public:
     TextNodeBuilder(const std::string& file, int firstLine, ContentErrors& errors)
-        : m_File(std::make_shared<const std::string>(file)), m_FirstLine(firstLine), m_Errors(errors) {}
+        : m_File(std::make_shared<const std::string>(file)), m_FirstLine(firstLine), m_Errors(errors) {
+        m_Root.file = m_File; // an empty text has a place too
+        m_Root.line = firstLine;
+    }
 
     TextNode TakeRoot() { return std::move(m_Root); }
 

@@ -14,7 +14,7 @@ class InputManager;
 inline constexpr int kJoystickCount = 10;
 inline constexpr int kJoystickAxisCount = 20;
 
-enum InputAxisType { kKeyAxis, kMouseAxis, kJoystickAxis, kWindowShakeAxis };
+enum InputAxisType : int { kKeyAxis, kMouseAxis, kJoystickAxis, kWindowShakeAxis };
 
 /// A value that keys push towards -1 or 1, or that follows the mouse or a joystick.
 struct InputAxis {

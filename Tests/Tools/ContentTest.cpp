@@ -436,6 +436,9 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
          "Expected the four numbers of a colour, found a list."},
         {"components: [Transform: {m_LocalPosition: [1, 2, 3]}]", "Expected {x: ...}, found a list."},
         {"components: [Transform: {m_LocalPosition: {x: 1, w: 3}}]", "Vector3f has no field 'w'. Did you mean 'x'?"},
+        {"components: [Transform: {position: {}}]",
+         "Transform has no field 'position'. Did you mean 'm_LocalPosition'?"},
+        {"components: [Transform: {m_LocalScale: {x: nan}}]", "Expected a number, found 'nan'."},
         {"components: [Transform: {m_Father: /Well}]", "'m_Father' follows from where the object stands."},
         // Classes
         {"components: [Pipelin]", "There is no class of components 'Pipelin'. Did you mean 'Pipeline'?"},
@@ -463,6 +466,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"active: 1", "Expected true or false, found '1'."},
         // Prefabs
         {"prefab: Prefabs/Towr", "There is no prefab 'Prefabs/Towr'. Did you mean 'Prefabs/Tower'?"},
+        {"{prefab: Prefabs/Tower, components: [Transform]}", "The prefab has its Transform. Change it with 'set:"},
         {"{prefab: Prefabs/Tower, set: Bell}", "Expected fields with their values"},
         {"{prefab: Prefabs/Tower, set: {m_LocalPosition: 3}}",
          "Expected a component and its field, like 'Wheel:Transform.m_LocalPosition'."},
@@ -487,7 +491,12 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: There is no manager 'TagManger'. Did you mean 'TagManager'?"));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A, Levels/A]}");
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:1: 'Levels/A' stands here twice."));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nTagManager: {tags: [Bike, Bike]}");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: Default GameObject Tag: Bike already registered"));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}");
+    WriteText("Levels/A.yaml", "objects: [Well: {prefab: Prefabs/Empty}]");
+    WriteText("Prefabs/Empty.yaml", "");
+    EXPECT_THAT(Build(), ElementsAre(HasSubstr("Prefabs/Empty.yaml:1: Expected one name")));
     WriteText("Levels/A.yaml", "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud}]}]");
     WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAECAw}");
     EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64, found 'AAECAw'."));
