@@ -22,5 +22,6 @@ public:
     static int FindLayerByName(std::string_view name);
 };
 
+inline constexpr int kMainCameraTag = 5;
 inline constexpr int kFirstUserTag = 20000;
 inline constexpr int kFirstUserLayer = 8;

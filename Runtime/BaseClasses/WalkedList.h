@@ -38,6 +38,9 @@ public:
         ++m_EmptyCount;
     }
 
+    /// The member at a place that is taken.
+    T& operator[](const ListPlace& place) { return m_Entries[place.m_Index].member; }
+
     bool IsEmpty() const { return m_Entries.size() == m_EmptyCount; }
 
     template <class Visit> void Walk(Visit visit) {

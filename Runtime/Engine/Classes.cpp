@@ -4,6 +4,11 @@
 #include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Camera/Camera.h"
+#include "Runtime/Camera/Light.h"
+#include "Runtime/Camera/RenderManager.h"
+#include "Runtime/Camera/RenderSettings.h"
+#include "Runtime/Camera/Skybox.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Graphics/QualitySettings.h"
@@ -12,6 +17,10 @@
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Loading/ResourceManager.h"
 #include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Meshes/MeshFilter.h"
+#include "Runtime/Meshes/MeshRenderer.h"
+#include "Runtime/Meshes/OcclusionArea.h"
+#include "Runtime/Meshes/Scene.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
@@ -50,4 +59,13 @@ void RegisterIncludedClasses() {
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();
     RegisterClass<Mesh>();
+    RegisterClass<MeshFilter>();
+    RegisterClass<MeshRenderer>();
+    RegisterClass<Nuvak::Scene>();
+    RegisterClass<OcclusionArea>();
+    RegisterClass<RenderManager>();
+    RegisterClass<RenderSettings>();
+    RegisterClass<Camera>();
+    RegisterClass<Light>();
+    RegisterClass<Skybox>();
 }

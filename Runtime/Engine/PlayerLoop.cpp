@@ -2,6 +2,7 @@
 
 #include "Platform/Window.h"
 #include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/Camera/RenderManager.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
@@ -9,6 +10,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/PreloadManager.h"
+#include "Runtime/Meshes/Scene.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -49,6 +51,7 @@ void PlayerLoop(Window& window) {
     time.Update();
     GetPreloadManager().Update();
 
+    GetScene().EndFrameVisibility();
     GetRenderBufferManager().GarbageCollect();
     input.ProcessInput(time.GetDeltaTime());
     calls.Update(kFrameStart);
@@ -64,9 +67,12 @@ void PlayerLoop(Window& window) {
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
 
+    Renderer::SyncAllPendingWithScene();
     DeliverQueuedMessages();
     GetUpdateManager().Update();
 
+    GetRenderManager().RenderOffscreenCameras();
+    GetRenderManager().RenderCameras();
     calls.Update(kFrameEnd);
 
     input.EndFrame();

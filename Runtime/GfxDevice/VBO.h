@@ -25,6 +25,7 @@ public:
     /// Remembers where the triangles stand. They stay the mesh's, which says so again when they move.
     void UpdateIndexData(const VertexStreamData& streams) { m_Indices = streams.indices; }
     const uint16_t* GetIndices() const { return m_Indices; }
+    uint32_t GetChannelMask() const { return m_ChannelMask; }
 
     /// Whether there is nothing to draw from until the next UpdateVertexData.
     bool IsVertexBufferLost() const { return m_Usage == kStatic && m_Buffer == 0; }

@@ -3,6 +3,7 @@
 #include "Runtime/Math/AABB.h"
 #include "Runtime/Math/Vector3f.h"
 
+#include <array>
 #include <span>
 
 /// A point is in front when its distance is not negative.
@@ -19,3 +20,8 @@ bool AABBInsidePlanes(const AABB& box, std::span<const Plane> planes);
 inline bool AABBInsideFrustum(const AABB& box, std::span<const Plane, 6> planes) {
     return AABBInsidePlanes(box, planes);
 }
+
+/// Left, right, bottom, top, near and far, all facing inwards.
+using Frustum = std::array<Plane, 6>;
+/// The planes around what a matrix maps into clip space.
+Frustum ExtractProjectionPlanes(const Matrix4x4f& toClip);

@@ -1,6 +1,7 @@
 #include "Runtime/Meshes/Mesh.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Meshes/CompressedMesh.h"
 #include "Runtime/Meshes/MeshGeometry.h"
@@ -61,6 +62,15 @@ Mesh* Mesh::Create() {
     auto* mesh = CreateObject<Mesh>();
     mesh->Awake(kAwakeInstantiated);
     return mesh;
+}
+
+Mesh* Mesh::InstantiateMesh(Mesh* mesh, const Object& owner) {
+    if (mesh && mesh->m_OwnerID == owner.GetInstanceID()) return mesh;
+    Mesh* own = Create();
+    if (mesh) CopySerializedData(*mesh, *own);
+    own->SetName(mesh ? std::string(mesh->GetName()) + " Instance" : std::string(owner.GetName()));
+    own->m_OwnerID = owner.GetInstanceID();
+    return own;
 }
 
 // Vertices
@@ -320,6 +330,15 @@ VBO* Mesh::GetVertexBuffer(uint32_t requestedChannels) {
     if (channels & ChannelMask(kChannelColor) && m_Colors.empty())
         m_Colors.assign(m_Vertices.size(), {255, 255, 255, 255});
 
+    const VertexStreamData streams = GetVertexStreams(channels);
+    if (sendsVertices) m_VertexBuffer.UpdateVertexData(streams);
+    m_VertexBuffer.UpdateIndexData(streams);
+    m_UploadedChannels = channels;
+    m_VerticesDirty = m_IndicesDirty = false;
+    return &m_VertexBuffer;
+}
+
+VertexStreamData Mesh::GetVertexStreams(uint32_t channels) const {
     VertexStreamData streams;
     const auto add = [&](VertexChannel channel, const auto& values) {
         if (channels & ChannelMask(channel) && !values.empty()) streams.channels[channel] = values.data();
@@ -332,12 +351,7 @@ VBO* Mesh::GetVertexBuffer(uint32_t requestedChannels) {
     streams.vertexCount = GetVertexCount();
     streams.indices = m_Indices.data();
     streams.indexCount = static_cast<int>(m_Indices.size());
-
-    if (sendsVertices) m_VertexBuffer.UpdateVertexData(streams);
-    m_VertexBuffer.UpdateIndexData(streams);
-    m_UploadedChannels = channels;
-    m_VerticesDirty = m_IndicesDirty = false;
-    return &m_VertexBuffer;
+    return streams;
 }
 
 // Skin

@@ -44,6 +44,8 @@ public:
 
     /// Makes an empty mesh, as scripts do.
     static Mesh* Create();
+    /// The owner's own copy of a mesh: the mesh itself when it is that already, and an empty one for null.
+    static Mesh* InstantiateMesh(Mesh* mesh, const Object& owner);
 
     int GetVertexCount() const { return static_cast<int>(m_Vertices.size()); }
     const std::vector<Vector3f>& GetVertices() const { return m_Vertices; }
@@ -101,6 +103,8 @@ public:
     /// The mesh on the device with at least the requested channels, as far as it has them. Null without triangles.
     /// Requested colours are white where there are none, and the second texture coordinates the first.
     VBO* GetVertexBuffer(uint32_t requestedChannels);
+    /// The arrays that these channels of the vertex buffer are filled from.
+    VertexStreamData GetVertexStreams(uint32_t channels) const;
 
     /// The bones of each vertex as SkinVertices takes them, for 1, 2 or 4 bones a vertex; null without a skin.
     const void* GetSkinInfluence(int bonesPerVertex);
@@ -155,6 +159,7 @@ private:
     std::vector<TwoBones> m_TwoBones; // made from m_Skin when asked for
     std::vector<int> m_OneBone;
 
+    int m_OwnerID = 0; // the filter that it was copied for
     List<Object> m_Users;
     VBO m_VertexBuffer;
     uint32_t m_UploadedChannels = 0;

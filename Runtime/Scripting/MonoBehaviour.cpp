@@ -207,6 +207,12 @@ int MonoBehaviour::GetSupportedMessages() {
            (HandlesMessage("OnWillRenderObject") ? kWantsWillRenderObject : 0);
 }
 
+void MonoBehaviour::CallOnRenderObject() {
+    const KeepDeletedObjects keep;
+    PayStart();
+    if (IsRegistered()) GuardScriptCall(this, "OnRenderObject", [&] { m_Class->OnRenderObject(*m_Script); });
+}
+
 bool MonoBehaviour::CallMethodByName(std::string_view name, const ScriptArgument& argument) {
     const NamedScriptMethod* method = m_Life == kAwake ? m_Class->LookUpMethodByName(name) : nullptr;
     if (!method || !argument.Fits(method->parameter)) return false;

@@ -45,6 +45,8 @@ public:
     void HandleEngineMessage(MessageIdentifier message, const MessageData& data);
     int GetSupportedMessages() override;
 
+    /// For those in the list of that message.
+    void CallOnRenderObject();
     /// Calls a method that the script class lists as called by name. False when it lists none of that name.
     bool CallMethodByName(std::string_view name, const ScriptArgument& argument);
 

@@ -66,6 +66,7 @@ public:
     /// null when there is nothing to draw.
     const VertexChannelBindings* SetPass(int pass) { return SetPassWithShader(pass, GetShader(), 0); }
     const VertexChannelBindings* SetPassWithShader(int pass, Shader& shader, int subShader);
+    const VertexChannelBindings* ApplyPass(const Lumora::Pass& pass) { return pass.ApplyPass(GetSheet()); }
 
     // A property that doesn't exist reads as zero, or no texture.
     bool HasProperty(FastPropertyName name) { return GetSheet().HasProperty(name); }

@@ -36,6 +36,8 @@ public:
     /// Whether it's only drawn while the quality settings ask for soft vegetation.
     bool RequiresSoftVegetation() const { return m_RequiresSoftVegetation; }
 
+    /// Whether lights make a difference to it.
+    virtual bool IsLit() const { return false; }
     /// Whether this device can run it.
     virtual bool IsSupported() const = 0;
     /// Makes the device ready to draw with it. The vertex channels to draw with, null when there is nothing to draw.
@@ -57,6 +59,7 @@ public:
     /// `defaults` are the first values of the shader that the pass is written in.
     DrawPass(const ParserPass& parsed, const PropertySheet& defaults);
 
+    bool IsLit() const override { return m_State.lighting; }
     bool IsSupported() const override { return m_IsSupported; }
     const VertexChannelBindings* ApplyPass(const PropertySheet& sheet) const override;
 

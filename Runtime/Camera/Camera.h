@@ -1,0 +1,132 @@
+// Turns the scene into a picture, and converts between the two. Points on the screen are pixels from the bottom left,
+// with the distance in front of the camera as their z.
+//
+// Matrices and the aspect are worked out when asked for, from the transform and the size of the target, so they are
+// never out of date.
+#pragma once
+
+#include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/BaseClasses/BitField.h"
+#include "Runtime/Graphics/RenderTexture.h"
+#include "Runtime/Math/Matrix4x4f.h"
+#include "Runtime/Math/Ray.h"
+#include "Runtime/Math/Rectf.h"
+#include "Runtime/Meshes/Culler.h"
+
+class Camera;
+class RenderLoop;
+class Shader;
+namespace Nuvak {
+class Material;
+}
+
+/// What a camera paints over before it draws.
+enum CameraClearFlags : uint32_t { kClearToSkybox = 1, kClearToColor, kClearDepthOnly, kDontClear };
+
+/// Something that draws over one camera's finished picture, such as its GUI layer.
+class CameraOverlay {
+public:
+    virtual void RenderOverlay(Camera& camera) = 0;
+
+protected:
+    ~CameraOverlay() = default;
+};
+
+class Camera : public Behaviour {
+    DECLARE_CLASS(Camera, Behaviour)
+public:
+    Camera();
+    ~Camera() override;
+
+    /// The first enabled camera of an active game object with the tag "MainCamera"; null without one.
+    static Camera* GetMain();
+    /// The one that renders now; null in between.
+    static Camera* GetCurrent();
+
+    float GetNear() const { return m_Near; }
+    float GetFar() const { return m_Far; }
+    bool IsOrthographic() const { return m_Orthographic; }
+    float GetDepth() const { return m_Depth; }
+    uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
+    /// Null for the window.
+    RenderTexture* GetTargetTexture() const { return m_TargetTexture; }
+    Vector3f GetPosition() const;
+    /// How fast it moved between its last two pictures.
+    const Vector3f& GetVelocity() const { return m_Velocity; }
+
+    /// The part of the target that it draws into.
+    Rectf GetPixelRect() const;
+    float GetPixelWidth() const { return GetPixelRect().width; }
+    float GetPixelHeight() const { return GetPixelRect().height; }
+    float GetAspect() const;
+    /// False when its settings make no picture.
+    bool IsValidToRender() const;
+
+    /// In view space the camera looks down -z.
+    Matrix4x4f GetViewMatrix() const;
+    Matrix4x4f GetProjectionMatrix() const;
+    Matrix4x4f GetWorldToClipMatrix() const { return GetProjectionMatrix() * GetViewMatrix(); }
+
+    // Zero where there is no answer, as for a point beside a perspective camera.
+    Vector3f WorldToScreenPoint(const Vector3f& point) const;
+    Vector3f ScreenToWorldPoint(const Vector3f& point) const;
+    /// The viewport reaches from 0 to 1.
+    Vector3f ScreenToViewportPoint(const Vector3f& point) const;
+    Vector3f WorldToViewportPoint(const Vector3f& point) const;
+    /// Starts on the near plane. The point's z doesn't count.
+    Ray ScreenPointToRay(const Vector3f& point) const;
+    /// How wide the picture is at the far plane, in the world.
+    float GetFarPlaneWorldWidth() const;
+
+    /// Culls and draws, with all the messages that scripts get on the way.
+    void Render();
+    /// Draws only the objects, with a shader in place of their own. With a tag, each gets the subshader that has the
+    /// same value for it as its own shader, and is left out where there is none.
+    void RenderWithShader(Shader& shader, std::string_view tag);
+
+    /// Until the node leaves its list.
+    void AddOverlay(ListNode<CameraOverlay>& overlay) { m_Overlays.push_back(overlay); }
+
+    void Awake(AwakeMode mode) override;
+    void CheckConsistency() override;
+
+protected:
+    void RegisterWithManagers() override;
+    void UnregisterFromManagers() override;
+
+private:
+    class CurrentScope;
+
+    Matrix4x4f GetPose() const;
+    Matrix4x4f GetInversePose() const;
+    /// Half the height of the picture at a distance, in the world.
+    float GetHalfHeightAt(float distance) const;
+    /// Null when it shows none.
+    Nuvak::Material* GetSkyboxMaterial() const;
+
+    bool Cull(const RenderingScope& scope);
+    void SendToGameObject(MessageIdentifier message);
+    void PrepareDevice();
+    void SetCameraShaderValues() const;
+    void Clear(bool hasSkybox) const;
+    void UpgradeClearFlags();
+
+    CameraClearFlags m_ClearFlags = kClearToSkybox;
+    ColorRGBAf m_BackGroundColor = ColorRGBAf::FromRGBA32({49, 77, 121, 5});
+    Rectf m_NormalizedViewPortRect = {0, 0, 1, 1};
+    float m_Near = 0.3f;
+    float m_Far = 1000;
+    float m_FieldOfView = 60; // from bottom to top, in degrees
+    bool m_Orthographic = false;
+    float m_OrthographicSize = 100; // half the height
+    float m_Depth = 0;
+    BitField m_CullingMask;
+    int m_RenderingPath = -1; // whatever it says, this device lights vertices
+    PPtr<RenderTexture> m_TargetTexture;
+
+    Vector3f m_Velocity, m_LastPosition;
+    bool m_IsRendering = false;
+    Culler m_Culler;
+    std::unique_ptr<RenderLoop> m_RenderLoop;
+    List<CameraOverlay> m_Overlays;
+};

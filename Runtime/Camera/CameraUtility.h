@@ -1,0 +1,26 @@
+// Viewports and matrices for cameras and for whoever else draws. Rectangles count from the bottom left.
+#pragma once
+
+#include "Runtime/Images/ImagePixels.h"
+#include "Runtime/Math/Matrix4x4f.h"
+#include "Runtime/Math/Rectf.h"
+
+/// To the nearest whole pixels.
+PixelRectangle RectfToRectInt(const Rectf& rect);
+
+/// The projection that shows exactly this rectangle.
+Matrix4x4f GetRectOrthoMatrix(const Rectf& rect);
+/// From here on the device draws all over the window, and positions are its pixels.
+void SetupWindowPixelDrawing();
+
+/// Gives the device back the matrices that it had.
+class DeviceMatrixScope {
+public:
+    DeviceMatrixScope();
+    ~DeviceMatrixScope();
+    DeviceMatrixScope(const DeviceMatrixScope&) = delete;
+    DeviceMatrixScope& operator=(const DeviceMatrixScope&) = delete;
+
+private:
+    Matrix4x4f m_World, m_View, m_Projection;
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Runtime/Math/Vector3f.h"
+
+struct Ray {
+    Vector3f origin;
+    Vector3f direction = Vector3f::kForward; ///< of length 1
+
+    constexpr Vector3f GetPoint(float distance) const { return origin + direction * distance; }
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Runtime/BaseClasses/GameObject.h"
+#include "Runtime/Meshes/Mesh.h"
+
+/// Names the mesh of a game object, and hands it to the components that draw it.
+class MeshFilter : public Nuvak::Component {
+    DECLARE_CLASS(MeshFilter, Nuvak::Component)
+public:
+    static void InitializeClass();
+
+    /// The mesh as it is, which others may use too. Null without one.
+    Mesh* GetSharedMesh() const { return m_Mesh; }
+    /// A mesh that only this filter has, to be changed: the first call copies the shared one. Never null.
+    Mesh* GetMesh();
+    void SetMesh(Mesh* mesh);
+
+    void Awake(AwakeMode mode) override;
+
+private:
+    void AssignMeshToRenderers();
+
+    PPtr<Mesh> m_Mesh;
+};

@@ -1,0 +1,216 @@
+#include "Runtime/Meshes/Renderer.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Meshes/Scene.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+using Nuvak::Material;
+
+namespace {
+
+List<Renderer>& GetPendingRenderers() {
+    static auto* renderers = new List<Renderer>; // outlives every renderer with static storage
+    return *renderers;
+}
+
+/// Sends a message to the components of a game object. When one of them causes the next such message, the others get
+/// theirs first, so that nobody hears "invisible" before "visible".
+void SendInOrder(const Nuvak::GameObject& gameObject, MessageIdentifier message) {
+    static std::vector<std::pair<Nuvak::Component*, MessageIdentifier>> owed;
+    static size_t paid = 0;
+
+    const KeepDeletedObjects keep;
+    for (int i = 0; i < gameObject.GetComponentCount(); ++i)
+        if (HasMessageCallback(gameObject.GetComponentClassIDAtIndex(i), message))
+            owed.emplace_back(gameObject.GetComponentAtIndex(i), message);
+    while (paid < owed.size()) {
+        const auto [receiver, next] = owed[paid++];
+        DispatchMessageToObject(*receiver, next);
+    }
+    owed.clear();
+    paid = 0;
+}
+
+} // namespace
+
+Renderer::~Renderer() {
+    if (m_Scene) m_Scene->RemoveRenderer(*this);
+}
+
+void Renderer::InitializeClass() {
+    RegisterMessage<Renderer, "OnTransformChanged", &Renderer::BoundsChanged>();
+    RegisterMessage<Renderer, "OnLayersChanged", &Renderer::BoundsChanged>(); // the scene reads both anew
+}
+
+// Materials
+
+void Renderer::SetMaterialCount(int count) {
+    m_Materials.resize(static_cast<size_t>(std::max(count, 0)));
+    ValidateSubsetIndices();
+}
+
+void Renderer::ValidateSubsetIndices() {
+    if (m_SubsetIndices.empty() || m_SubsetIndices.size() == m_Materials.size()) return;
+    while (m_SubsetIndices.size() < m_Materials.size())
+        m_SubsetIndices.push_back(static_cast<uint32_t>(m_SubsetIndices.size()));
+    m_SubsetIndices.resize(m_Materials.size());
+    BoundsChanged();
+}
+
+int Renderer::GetSubsetIndex(int materialIndex) const {
+    return IsStaticallyBatched() ? static_cast<int>(m_SubsetIndices[static_cast<size_t>(materialIndex)])
+                                 : materialIndex;
+}
+
+Material* Renderer::GetSharedMaterial(int index) const {
+    return index < GetMaterialCount() ? m_Materials[static_cast<size_t>(index)].Get() : nullptr;
+}
+
+Material* Renderer::GetMaterial(int index) {
+    Material* shared = GetSharedMaterial(index);
+    if (!shared) shared = &Material::GetHiddenDefaultMaterial();
+    Material* own = shared->InstantiateForRenderer(GetInstanceID());
+    SetMaterial(own, index);
+    return own;
+}
+
+std::vector<Material*> Renderer::GetMaterials() {
+    std::vector<Material*> materials;
+    for (int i = 0; i < GetMaterialCount(); ++i) materials.push_back(GetMaterial(i));
+    return materials;
+}
+
+void Renderer::SetMaterial(Material* material, int index) {
+    if (index >= GetMaterialCount()) SetMaterialCount(index + 1);
+    m_Materials[static_cast<size_t>(index)] = material;
+}
+
+void Renderer::SetLightmapIndex(int index) {
+    if (index < -1 || index > kNoLightmap) {
+        ReportMessage("Lightmap index must be less than 256", kLogError, GetInstanceID());
+        index = -1;
+    }
+    m_LightmapIndex = static_cast<uint8_t>(index);
+}
+
+bool Renderer::IsLightmapped() const { return m_LightmapIndex < LightmapSettings::kMaxLightmaps; }
+
+// Where it stands
+
+const Transform* Renderer::GetSpace() const {
+    return IsStaticallyBatched() ? m_StaticBatchRoot.Get() : GetComponent<Transform>();
+}
+
+AABB Renderer::GetWorldAABB() const {
+    const Transform* space = GetSpace();
+    return space ? TransformAABBByMatrix4x4(GetLocalAABB(), space->GetLocalToWorldMatrix()) : GetLocalAABB();
+}
+
+void Renderer::BoundsChanged() {
+    if (m_Scene) m_Scene->RendererChanged(*this);
+}
+
+void Renderer::UpdateVisibilityNode() {
+    const Transform* space = GetSpace();
+    float scale = 1;
+    m_Node.worldMatrix = {};
+    m_Node.transformType =
+        space ? space->ComputeWorldMatrixAndUniformScale(m_Node.worldMatrix, scale) & ~ScaleTypeUnit : 0;
+    m_Node.inverseScale = 1 / scale;
+    m_Node.localBounds = GetLocalAABB();
+    if (!(m_Node.transformType & ScaleTypeNonUniform)) return SetUnevenScale(nullptr);
+    const Matrix4x4f unevenScale = space->GetWorldScaleMatrix(ScaleTypeNonUniform);
+    m_Node.localBounds = TransformAABBByMatrix4x4(m_Node.localBounds, unevenScale);
+    SetUnevenScale(&unevenScale);
+}
+
+void SetupObjectMatrix(const Matrix4x4f& worldMatrix, int transformType) {
+    GfxDevice& device = GetGfxDevice();
+    device.SetWorldMatrix(worldMatrix);
+    device.SetNormalizationBackface(
+        static_cast<NormalizationMode>(transformType & (ScaleTypeUniform | ScaleTypeNonUniform)),
+        transformType & ScaleTypeNegative);
+}
+
+// In and out of the scene
+
+void Renderer::SetEnabled(bool enabled) {
+    m_Enabled = enabled;
+    UpdateSceneMembership();
+}
+
+void Renderer::SetVisible(bool visible) {
+    m_HasSomethingToDraw = visible;
+    UpdateSceneMembership();
+}
+
+void Renderer::UpdateSceneMembership() {
+    if (!m_Enabled || !m_HasSomethingToDraw || !IsActive())
+        LeaveScene();
+    else if (!m_Scene)
+        GetPendingRenderers().push_back(m_PendingNode);
+}
+
+void Renderer::LeaveScene() {
+    m_PendingNode.RemoveFromList();
+    if (!m_Scene) return;
+    const bool wasVisible = IsVisible();
+    m_Scene->RemoveRenderer(*this);
+    if (wasVisible) SendVisibilityMessage();
+}
+
+void Renderer::SyncAllPendingWithScene() {
+    auto* scene = GetManager<Nuvak::Scene>();
+    if (!scene) return;
+    for (Renderer& renderer : GetPendingRenderers()) {
+        renderer.m_PendingNode.RemoveFromList();
+        // One that was destroyed may have been enabled again by a script that heard of it.
+        if (renderer.IsActive()) scene->AddRenderer(renderer);
+    }
+}
+
+void Renderer::SendVisibilityMessage() {
+    SendInOrder(*GetGameObject(),
+                IsVisible() ? MessageIdentifier("OnBecameVisible") : MessageIdentifier("OnBecameInvisible"));
+}
+
+void Renderer::SupportedMessagesDidChange(int messages) { m_WantsWillRenderObject = messages & kWantsWillRenderObject; }
+
+// Life
+
+void Renderer::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    BoundsChanged();
+    UpdateSceneMembership();
+}
+
+void Renderer::Deactivate(DeactivateMode mode) {
+    Super::Deactivate(mode);
+    LeaveScene();
+}
+
+void Renderer::CheckConsistency() {
+    Super::CheckConsistency();
+    ValidateSubsetIndices();
+}
+
+void Renderer::Reset() {
+    Super::Reset();
+    SetMaterialCount(1);
+}
+
+template <class TransferFunction> void Renderer::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Enabled, "m_Enabled");
+    transfer.Transfer(m_CastShadows, "m_CastShadows");
+    transfer.Transfer(m_ReceiveShadows, "m_ReceiveShadows");
+    transfer.Transfer(m_LightmapIndex, "m_LightmapIndex");
+    transfer.Transfer(m_LightmapTilingOffset, "m_LightmapTilingOffset");
+    transfer.Transfer(m_Materials, "m_Materials", kKeepWhenCopied);
+    transfer.Transfer(m_SubsetIndices, "m_SubsetIndices");
+    transfer.Transfer(m_StaticBatchRoot, "m_StaticBatchRoot");
+}
+
+IMPLEMENT_CLASS(Renderer)
