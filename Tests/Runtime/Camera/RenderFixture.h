@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Runtime/Camera/Camera.h"
+#include "Runtime/GfxDevice/GfxDevice.h"
+#include "Tests/Pictures.h"
+#include "Tests/PlayerFixture.h"
+#include "Tests/TestShapes.h"
+
+#include <gmock/gmock.h>
+
+/// Matches a pixel of GetPixel with a colour 0xRRGGBB, as far as renderers round alike.
+MATCHER_P(Shows, color, "") {
+    *result_listener << "which is 0x" << std::hex << (arg >> 8) << ", not 0x" << color;
+    for (const int shift : {0, 8, 16})
+        if (std::abs(static_cast<int>(arg >> 8 >> shift & 255) - (color >> shift & 255)) > 3) return false;
+    return true;
+}
+
+/// A player with a window of 320 x 240.
+class RenderFixture : public PlayerFixture {
+protected:
+    static constexpr int kWidth = 320, kHeight = 240;
+
+    /// Stands at the origin, looks along z and shows 16 x 12 units on black.
+    static constexpr std::string_view kFlatCamera = R"(
+  - Camera:
+      tag: MainCamera
+      components:
+        - Camera: {orthographic: true, orthographic size: 6, m_BackGroundColor: [0, 0, 0, 1]})";
+
+    /// `rest` may add objects to the level, then give its managers, then assets.
+    void StartLevel(std::string_view rest = "", std::string_view camera = kFlatCamera, std::string_view build = "") {
+        StopPlayer();
+        StartPlayer("BuildSettings: {levels: [Levels/Stage], " + std::string(build) +
+                    "}\nPlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, "
+                    "defaultScreenOrientation: 3}\n--- # Levels/Stage\nobjects:" +
+                    std::string(camera) + std::string(rest));
+    }
+
+    /// The pixel at which the main camera shows a point.
+    uint32_t GetPixelAt(const Vector3f& point) const {
+        const Vector3f pixel = Camera::GetMain()->WorldToScreenPoint(point);
+        return GetPixel(static_cast<int>(pixel.x), kHeight - 1 - static_cast<int>(pixel.y));
+    }
+    uint32_t GetMiddlePixel() const { return GetPixel(kWidth / 2, kHeight / 2); }
+
+    template <class T> static T& Find(std::string_view name) { return *FindGameObject(name)->GetComponent<T>(); }
+};
