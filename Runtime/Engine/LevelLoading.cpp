@@ -12,6 +12,7 @@
 #include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadLevelOperation.h"
+#include "Runtime/Meshes/Culler.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Settings/TimeManager.h"
 
@@ -38,6 +39,7 @@ void DestroyLevelManagers() {
 }
 
 void DestroyLevelObjects(const std::vector<int>& kept) {
+    Culler::Flush();
     const auto isKept = [&](const Object& object) { return std::ranges::binary_search(kept, object.GetInstanceID()); };
     // The end of a father would be that of his children.
     ForEachLiving<Transform>(kept, [&](Transform& transform) {
