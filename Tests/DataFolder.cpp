@@ -9,7 +9,10 @@ DataFolder::DataFolder(std::string_view content) {
     const std::string contentFile = *this / "Content.yaml";
     WriteBufferToNewFile(content.data(), content.size(), contentFile);
     ContentErrors errors;
-    const std::vector<DataFile> files = BuildContent(ReadContentFiles(contentFile, errors), errors);
+    ContentFiles sources = ReadContentFiles(contentFile, errors);
+    for (auto& [path, source] : ReadContentFiles(SOURCE_FOLDER "/Content", errors).assets)
+        if (path.starts_with("Builtin/")) sources.assets.try_emplace(path, std::move(source));
+    const std::vector<DataFile> files = BuildContent(sources, errors);
     std::string mistakes;
     for (const std::string& message : errors.GetMessages()) mistakes += message + "\n";
     if (!mistakes.empty()) throw std::runtime_error(mistakes);

@@ -4,8 +4,8 @@
 
 #include <string_view>
 
-/// A Data folder for the player, built from one text with everything that the folder Content holds otherwise. Throws
-/// std::runtime_error with the mistakes in the text.
+/// A Data folder for the player, built from one text with everything that the folder Content holds otherwise, and
+/// the game's built-in resources. Throws std::runtime_error with the mistakes in the text.
 class DataFolder : public TemporaryFolder {
 public:
     explicit DataFolder(std::string_view content);

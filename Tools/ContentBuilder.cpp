@@ -4,6 +4,10 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/TransferUtility.h"
+#include "Runtime/Loading/BuiltinResources.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Shaders/Shader.h"
+#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
@@ -23,13 +27,22 @@ struct OutputFile {
     int nextPathID = 1;
     std::vector<SerializedObject> objects = {};
     std::vector<std::string> externalPaths = {};
-    std::string contents = {}; ///< the remark that tells `data show` which asset begins at which object
+    std::map<int, std::string> assetStarts = {}; ///< by path ID
+
+    bool IsBuiltin() const { return name == kBuiltinResourcesFile; }
 
     SerializedPointer MakePointer(const OutputFile& target, int pathID) {
         if (&target == this) return {.fileID = 0, .pathID = pathID};
-        auto external = std::ranges::find(externalPaths, target.name);
-        if (external == externalPaths.end()) external = externalPaths.insert(external, target.name);
+        const std::string path(target.IsBuiltin() ? kBuiltinResourcesPath : target.name);
+        auto external = std::ranges::find(externalPaths, path);
+        if (external == externalPaths.end()) external = externalPaths.insert(external, path);
         return {.fileID = static_cast<int>(external - externalPaths.begin()) + 1, .pathID = pathID};
+    }
+
+    DataFile Write() const {
+        std::string remark; // tells `data show` which objects belong to which asset
+        for (const auto& [pathID, path] : assetStarts) remark += std::to_string(pathID) + " " + path + "\n";
+        return {name, WriteSerializedFile(objects, externalPaths, remark)};
     }
 };
 
@@ -52,22 +65,23 @@ public:
         ReadProjectTags();
         if (!m_Errors.IsEmpty()) return {}; // without the names, right texts would seem wrong
         const std::vector<TextNode> levels = ListLevels();
+        if (levels.empty()) return {};
+        OutputFile& mainData = AddFile("mainData");
+        mainData.nextPathID = kFirstLevelManagerSlot + 1;
+        WriteBuiltinResources();
         for (size_t i = 0; i < levels.size(); ++i) {
-            OutputFile& file = AddFile(i == 0 ? "mainData" : "level" + std::to_string(i - 1));
-            if (i == 0) file.nextPathID = kFirstLevelManagerSlot + 1;
+            OutputFile& file = i == 0 ? mainData : AddFile("level" + std::to_string(i - 1));
             m_AssetFile = &AddFile("sharedassets" + std::to_string(i) + ".assets");
             AddPreloadData(*m_AssetFile);
             PlaceAsset(levels[i].scalar, file);
             WritePlacedAssets();
         }
-        if (levels.empty()) return {};
         m_AssetFile = &AddFile("resources.assets");
-        WriteGlobalManagers(m_Files.front());
+        WriteGlobalManagers(mainData);
         WritePlacedAssets();
 
         std::vector<DataFile> files;
-        for (const OutputFile& file : m_Files)
-            files.push_back({file.name, WriteSerializedFile(file.objects, file.externalPaths, file.contents)});
+        for (const OutputFile& file : m_Files) files.push_back(file.Write());
         return files;
     }
 
@@ -126,8 +140,34 @@ private:
     void WriteGlobalManagers(OutputFile& file) {
         ContentNode node;
         AddManagers(node, m_Content.managers, 0, kFirstLevelManagerSlot, {});
-        for (ContentObject& manager : node.objects) manager.pathID = FindManagerSlot(manager.layout->classID) + 1;
+        const TextNode shaders = ListShaders();
+        for (ContentObject& manager : node.objects) {
+            manager.pathID = FindManagerSlot(manager.layout->classID) + 1;
+            if (manager.GetClassName() == "ScriptMapper") manager.texts.insert(manager.texts.begin(), &shaders);
+        }
         WriteNode(node, file);
+    }
+
+    /// The ScriptMapper's fields: every shader is found by the name in its text.
+    TextNode ListShaders() const {
+        TextNode fields = TextNode::Map();
+        TextNode& list = fields.Add("m_Shaders", TextNode::Map()).Add("m_ObjectToName", TextNode::List());
+        for (const auto& [path, source] : m_Content.assets) {
+            ImportedFile file{.bytes = {}, .text = source.text};
+            if (ToLowerCopy(GetExtension(source.importedFile)) == "shader")
+                ReadWholeFileToString(file.bytes, source.importedFile);
+            else
+                file.bytes = file.GetField("Shader", "m_Script");
+            if (file.bytes.empty()) continue;
+
+            Lumora::ParserShader shader;
+            Lumora::ShaderErrors errors;
+            ParseShaderText(file.bytes, shader, errors);
+            TextNode& pair = list.Add(TextNode::List());
+            pair.Add(TextNode::Scalar(PrintAssetPath(path))).file = std::make_shared<std::string>(path);
+            pair.Add(TextNode::Scalar(shader.name));
+        }
+        return fields;
     }
 
     void AddManagers(ContentNode& node, const TextNode& text, int firstSlot, int endSlot,
@@ -150,13 +190,39 @@ private:
 
     // Assets
 
+    void WriteBuiltinResources() {
+        const std::vector<std::string> paths = ListAssets("Builtin/");
+        if (paths.empty()) return;
+        m_AssetFile = &AddFile(std::string(kBuiltinResourcesFile));
+        for (const std::string& path : paths) PlaceAsset(path, *m_AssetFile);
+        WritePlacedAssets();
+    }
+
+    /// Each object is the built-in resource of its class that is called like the asset, but for folder and extension.
+    void AssignBuiltinPathIDs(PlacedAsset& asset, const ContentSource& source) {
+        for (ContentObject& object : asset.root.objects) {
+            std::vector<std::string> names;
+            for (const BuiltinResource& resource : ListBuiltinResources()) {
+                if (!object.layout->IsA(resource.className)) continue;
+                names.push_back(StripExtension(GetFileNamePart(resource.name)));
+                if (names.back() == asset.root.name) object.pathID = resource.pathID;
+            }
+            const std::string resource = "built-in " + object.GetClassName() + " '" + asset.root.name + "'";
+            if (object.pathID == 0)
+                m_Errors.Add(source.GetFile(), 0,
+                             "There is no " + resource + "." + SuggestName(asset.root.name, names));
+            else if (!asset.file->assetStarts.emplace(object.pathID, asset.path).second)
+                m_Errors.Add(source.GetFile(), 0, "The " + resource + " stands twice.");
+        }
+    }
+
     /// Puts an asset into a file, where it is written later, when all that it points to has a place.
     PlacedAsset& PlaceAsset(const std::string& path, OutputFile& file) {
         PlacedAsset& asset = m_Assets.emplace_back();
         m_AssetsByPath[path] = &asset;
         asset.path = path;
         asset.file = &file;
-        file.contents += std::to_string(file.nextPathID) + " " + path + "\n";
+        if (!file.IsBuiltin()) file.assetStarts[file.nextPathID] = path;
 
         const ContentSource& source = m_Content.assets.at(path);
         if (path.starts_with("Levels/")) {
@@ -177,22 +243,30 @@ private:
     /// An asset that is no game object: the objects of an importer, and those that the text adds or changes.
     void FillPlainAsset(PlacedAsset& asset, const ContentSource& source) {
         asset.root.name = GetFileNamePart(asset.path);
-        std::vector<Object*> imported;
+        ImportedAsset importedAsset;
+        const std::vector<Object*>& imported = importedAsset.objects;
         if (!source.importedFile.empty()) try {
-                imported = ImportFile(source.importedFile);
-            } catch (const std::runtime_error& error) {
-                m_Errors.Add(source.importedFile, 0, error.what());
+                importedAsset = ImportFile(source.importedFile, source.text);
+            } catch (const ImportError& error) {
+                m_Errors.Add(source.importedFile, error.line, error.what());
             }
         for (const Object* object : imported) AddObject(asset.root, *m_Layouts.Find(object->GetClassName()), nullptr);
 
-        std::map<std::string, size_t> counts; // the second text of a class is for its second object
-        for (const NamedItem& item : ReadNamedItems(source.text)) AddAssetText(asset.root, item, counts[item.name]++);
+        const TextNode& importerText =
+            m_OwnTexts.emplace_back(ParseText(importedAsset.text, source.importedFile, m_Errors));
+        for (const TextNode* text : {&importerText, &source.text}) {
+            std::map<std::string, size_t> counts; // the second text of a class is for its second object
+            for (const NamedItem& item : ReadNamedItems(*text)) AddAssetText(asset.root, item, counts[item.name]++);
+        }
         // Assets are called like their files, unless a text says otherwise.
         TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
         name.Add("m_Name", TextNode::Scalar(asset.root.name));
         for (ContentObject& object : asset.root.objects)
             if (object.layout->HasName()) object.texts.insert(object.texts.begin(), &name);
-        AssignPathIDs(asset.root, *asset.file);
+        if (asset.file->IsBuiltin())
+            AssignBuiltinPathIDs(asset, source);
+        else
+            AssignPathIDs(asset.root, *asset.file);
 
         for (size_t i = 0; i < imported.size(); ++i) {
             m_ImportedPathIDs[imported[i]->GetInstanceID()] = asset.root.objects[i].pathID;
@@ -233,6 +307,7 @@ private:
         if (found.starts_with("Levels/")) throw WrongPath("Only a level's own objects can point into it.");
         const auto placed = m_AssetsByPath.find(found);
         if (placed != m_AssetsByPath.end()) return {placed->second, foundSteps};
+        if (m_AssetFile->IsBuiltin()) throw WrongPath("Built-in resources can only point to each other.");
         return {&PlaceAsset(found, *m_AssetFile), foundSteps};
     }
 

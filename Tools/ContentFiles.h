@@ -8,6 +8,9 @@
 struct ContentSource {
     TextNode text;            ///< null without a text
     std::string importedFile; ///< the file that an importer reads, empty without; a text beside it changes its objects
+
+    /// Where mistakes of the whole asset are reported.
+    std::string GetFile() const { return text.file ? *text.file : importedFile; }
 };
 
 struct ContentFiles {

@@ -1,6 +1,7 @@
 #include "Tools/ContentPrinter.h"
 
 #include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/SerializedFile.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
@@ -39,6 +40,7 @@ public:
         const std::unique_ptr<SerializedFile> file = SerializedFile::Open(path);
         if (!file) throw std::runtime_error("'" + path + "' can't be read.");
         m_ExternalPaths = file->GetExternalPaths();
+        std::ranges::replace(m_ExternalPaths, kBuiltinResourcesPath, kBuiltinResourcesFile);
         for (const SerializedFile::Entry& entry : file->GetEntries()) {
             const std::vector<std::byte>& bytes = m_Bytes.emplace_back(file->ReadObjectBytes(entry));
             const ClassLayout* layout = layouts.FindStored(entry.classID, bytes);
@@ -70,7 +72,7 @@ private:
         throw std::runtime_error("Object " + std::to_string(pathID) + " of '" + m_Name + "' " + reason + ".");
     }
 
-    /// The builder notes at which object each asset begins.
+    /// The builder notes at which object each asset begins. A built-in one may begin again after others.
     void SortIntoAssets(const std::string& contents) {
         std::map<int, std::string> assetStarts;
         std::istringstream lines(contents);
@@ -81,7 +83,8 @@ private:
         TakeObjects(m_Managers, nullptr, m_Objects.begin(), m_Objects.lower_bound(firstStart));
         for (auto start = assetStarts.begin(); start != assetStarts.end(); ++start) {
             const auto next = std::next(start);
-            ContentAsset& asset = m_Assets.emplace_back();
+            const auto begun = std::ranges::find(m_Assets, start->second, &ContentAsset::path);
+            ContentAsset& asset = begun == m_Assets.end() ? m_Assets.emplace_back() : *begun;
             asset.path = start->second;
             SortAsset(asset, m_Objects.lower_bound(start->first),
                       next == assetStarts.end() ? m_Objects.end() : m_Objects.lower_bound(next->first));

@@ -157,6 +157,8 @@ static std::string PrintChoice(const ContentNode& to, const ContentObject& objec
     return ":" + object.layout->name + (number > 1 ? "#" + std::to_string(number) : "");
 }
 
+std::string PrintAssetPath(std::string_view assetPath) { return Escape(assetPath, ":#\\"); }
+
 std::string PrintPath(const ContentNode& from, const ContentNode& to, const ContentObject& object,
                       std::string_view kind) {
     const auto isAbove = [&](const ContentNode* top) {
@@ -183,5 +185,5 @@ std::string PrintPath(const ContentNode& from, const ContentNode& to, const Cont
 std::string PrintPath(const ContentAsset& asset, const ContentNode& to, const ContentObject& object,
                       std::string_view kind) {
     const std::string steps = PrintSteps(&asset.root, to);
-    return Escape(asset.path, ":#\\") + (steps.empty() ? "" : "/" + steps) + PrintChoice(to, object, kind);
+    return PrintAssetPath(asset.path) + (steps.empty() ? "" : "/" + steps) + PrintChoice(to, object, kind);
 }

@@ -76,6 +76,8 @@ ContentNode& FollowPath(ContentNode& start, const ContentPath& path, size_t firs
 /// The object at a place that a path means where one of `kind` is wanted.
 ContentObject& ChooseObject(ContentNode& node, const ContentPath& path, std::string_view kind);
 
+/// The path that leads to an asset.
+std::string PrintAssetPath(std::string_view assetPath);
 /// The shortest path that leads from one place to an object of another in the same tree.
 std::string PrintPath(const ContentNode& from, const ContentNode& to, const ContentObject& object,
                       std::string_view kind);

@@ -51,10 +51,13 @@ bool IsPointer(const TypeTree& field) { return field.type.starts_with("PPtr<"); 
 std::string_view GetTargetClass(const TypeTree& field) {
     return std::string_view(field.type).substr(5, field.type.size() - 6);
 }
-bool HoldsArray(const TypeTree& field) { return !field.children.empty() && field.children[0]->isArray; }
+bool IsText(const TypeTree& field) { return field.type == "string" || field.type == "FastPropertyName"; }
+bool HoldsArray(const TypeTree& field) {
+    return IsText(field) || (!field.children.empty() && field.children[0]->isArray);
+}
 const TypeTree& GetElement(const TypeTree& array) { return *array.children[1]; }
 bool IsByte(const TypeTree& field) { return field.type == "UInt8" || field.type == "SInt8" || field.type == "char"; }
-bool IsTextMap(const TypeTree& element) { return element.type == "pair" && element.children[0]->type == "string"; }
+bool IsTextMap(const TypeTree& element) { return element.type == "pair" && IsText(*element.children[0]); }
 
 /// Small values of numbers, such as vectors, are written whole.
 bool IsSmallValue(const TypeTree& field) {

@@ -16,6 +16,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Loading/ResourceManager.h"
+#include "Runtime/Meshes/Font.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/MeshRenderer.h"
@@ -68,4 +69,5 @@ void RegisterIncludedClasses() {
     RegisterClass<Camera>();
     RegisterClass<Light>();
     RegisterClass<Skybox>();
+    RegisterClass<Font>();
 }

@@ -13,6 +13,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Input/TouchInput.h"
+#include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -32,6 +33,7 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     std::unique_ptr<Player> player(new Player);
     player->LoadSettings(dataPath);
     player->OpenWindow();
+    GetBuiltinResourceTable().Initialize();
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineGraphics: " + error);
     player->LoadFirstLevel();
@@ -42,7 +44,7 @@ void Player::LoadSettings(const std::string& dataPath) {
     if (!IsRegularFile(JoinPath(dataPath, kMainData)))
         throw std::runtime_error("No mainData file was found, quitting player!");
     SetCurrentDirectory(dataPath);
-    m_PersistentManager.SetPathRemap(std::string(kBuiltinResourcesPath), "nuvak default resources");
+    m_PersistentManager.SetPathRemap(std::string(kBuiltinResourcesPath), std::string(kBuiltinResourcesFile));
     if (const std::string error = PreloadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineNoGraphics settings: " + error);
 }
@@ -75,6 +77,7 @@ Player::~Player() {
     PlayerPrefs::Flush(); // with what scripts noted in their last messages
     GetLoadedLevelState() = {};
     SetTargetFrameRate(-1);
+    GetBuiltinResourceTable() = {};
     GetTouchInput() = {};
     GetInputEventQueue() = {};
     GetOnScreenKeyboard() = {};

@@ -55,7 +55,7 @@ bool ReadHeader(PNGReader& reader) {
 }
 
 /// As bytes of alpha, red, green and blue.
-bool ReadPixels(PNGReader& reader, const ImageView& image) {
+bool ReadPixels(PNGReader& reader, const ImageView& image, PNGGamma gamma) {
     png_structp png = reader.png;
     if (setjmp(png_jmpbuf(png))) return false;
     png_set_strip_16(png);
@@ -64,8 +64,8 @@ bool ReadPixels(PNGReader& reader, const ImageView& image) {
     png_set_gray_to_rgb(png);
     png_set_swap_alpha(png);
     png_set_filler(png, 0xFF, PNG_FILLER_BEFORE);
-    double gamma;
-    if (png_get_gAMA(png, reader.info, &gamma)) png_set_gamma(png, 2.0, gamma);
+    double fileGamma;
+    if (gamma == PNGGamma::Apply && png_get_gAMA(png, reader.info, &fileGamma)) png_set_gamma(png, 2.0, fileGamma);
     reader.passes = png_set_interlace_handling(png);
     png_read_update_info(png, reader.info);
     if (png_get_rowbytes(png, reader.info) != static_cast<size_t>(image.width) * 4)
@@ -109,7 +109,7 @@ bool WriteImage(PNGWriter& writer, const ImageView& image) {
 
 } // namespace
 
-std::string DecodePNG(std::span<const uint8_t> file, const AllocateImage& allocate) {
+std::string DecodePNG(std::span<const uint8_t> file, const AllocateImage& allocate, PNGGamma gamma) {
     PNGReader reader(file);
     if (!reader.info) return "out of memory";
     if (!ReadHeader(reader)) return reader.error.data();
@@ -120,7 +120,7 @@ std::string DecodePNG(std::span<const uint8_t> file, const AllocateImage& alloca
     if (png_get_rowbytes(reader.png, reader.info) * height / 1032 > file.size()) return "its size is too large";
     const ImageView image = allocate(static_cast<int>(width), static_cast<int>(height), TextureFormat::ARGB32);
     if (!image.IsValid()) return "there is no room for it";
-    return ReadPixels(reader, image) ? "" : reader.error.data();
+    return ReadPixels(reader, image, gamma) ? "" : reader.error.data();
 }
 
 bool EncodePNG(const ImageView& image, std::vector<uint8_t>& buffer) {

@@ -20,6 +20,8 @@
 
 /// The engine's built-in resources, as content names their file.
 inline constexpr std::string_view kBuiltinResourcesPath = "library/nuvak default resources";
+/// That file in the Data folder.
+inline constexpr std::string_view kBuiltinResourcesFile = "nuvak default resources";
 
 class PersistentManager final : public ObjectSource {
 public:

@@ -390,13 +390,11 @@ TEST_F(SharedContent, PrintedFilesBuildTheSameFilesAgain) {
 }
 
 /// What a test importer makes of a file: an archive of its bytes that leads to a second one.
-static std::vector<Object*> ImportArchives(const std::string& path) {
+static std::vector<Object*> ImportArchives(const ImportedFile& file) {
+    if (file.bytes.empty()) throw ImportError("This archive is empty.");
     auto* archive = CreateObject<SubstanceArchive>();
     auto* next = CreateObject<SubstanceArchive>();
-    std::string content;
-    ReadWholeFileToString(content, path);
-    if (content.empty()) throw std::runtime_error("This archive is empty.");
-    archive->m_Bytes.assign(content.begin(), content.end());
+    archive->m_Bytes.assign(file.bytes.begin(), file.bytes.end());
     archive->m_Next = next;
     return {archive, next};
 }

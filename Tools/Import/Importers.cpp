@@ -1,23 +1,46 @@
 #include "Tools/Import/Importers.h"
 
+#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
-#include <stdexcept>
 
-std::vector<Object*> ImportShader(const std::string& path);
+std::vector<Object*> ImportFont(const ImportedFile& file);
+std::vector<Object*> ImportOBJ(const ImportedFile& file);
+std::vector<Object*> ImportPNG(const ImportedFile& file);
+std::vector<Object*> ImportSVG(const ImportedFile& file);
+std::vector<Object*> ImportShader(const ImportedFile& file);
+
+static constexpr std::string_view kFontText = R"(
+Font: {m_DefaultMaterial: ., m_Texture: .}
+Texture2D: {m_IsReadable: false, m_TextureSettings: {m_WrapMode: 1}}
+Material:
+  m_Shader: Builtin/Shaders/Font
+  m_SavedProperties: {m_TexEnvs: {_MainTex: {m_Texture: .}}, m_Colors: {_Color: [1, 1, 1, 1]}}
+)";
 
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        {"shader", &ImportShader},
+        {"obj", &ImportOBJ}, {"otf", &ImportFont, kFontText}, {"png", &ImportPNG}, {"shader", &ImportShader},
+        {"svg", &ImportSVG}, {"ttf", &ImportFont, kFontText},
     };
     return importers;
 }
 
-std::vector<Object*> ImportFile(const std::string& path) {
+std::string ImportedFile::GetField(std::string_view className, std::string_view field) const {
+    const TextNode* fields = text.Find(className);
+    for (const TextNode& item : text.children) // the classes may stand in a list
+        if (!fields && text.kind == TextNode::Kind::List) fields = item.Find(className);
+    const TextNode* const value = fields ? fields->Find(field) : nullptr;
+    return value ? value->scalar : "";
+}
+
+ImportedAsset ImportFile(const std::string& path, const TextNode& text) {
     const std::string extension = ToLowerCopy(GetExtension(path));
     const auto importer = std::ranges::find(GetImporters(), extension, &Importer::extension);
-    if (importer == GetImporters().end()) throw std::runtime_error("Nothing reads files of this kind.");
-    return importer->import(path);
+    if (importer == GetImporters().end()) throw ImportError("Nothing reads files of this kind.");
+    ImportedFile file{.bytes = {}, .text = text};
+    if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
+    return {importer->import(file), importer->text};
 }

@@ -1,21 +1,43 @@
-// Importers make ordinary objects from files that aren't text: pictures, models, sounds, fonts. Each kind of file has a
+// Importers make ordinary objects from files that aren't YAML: pictures, models, sounds, fonts. Each kind of file has a
 // source file of its own in this folder and a line in Importers.cpp.
 #pragma once
 
-#include <string>
-#include <string_view>
-#include <vector>
+#include "Tools/TextNode.h"
+
+#include <stdexcept>
 
 class Object;
+
+/// Why a file can't be imported.
+struct ImportError : std::runtime_error {
+    explicit ImportError(const std::string& message, int errorLine = 0) : runtime_error(message), line(errorLine) {}
+
+    int line; ///< 0 for the whole file
+};
+
+struct ImportedFile {
+    std::string bytes;
+    const TextNode& text; ///< what stands beside the file and will be laid over its objects
+
+    /// What the text says of a field that decides how the objects are made, such as a font's size. Empty for nothing.
+    std::string GetField(std::string_view className, std::string_view field) const;
+};
 
 struct Importer {
     std::string_view extension; ///< in lower case: "png"
     /// Makes the objects of an asset, with CreateObject; the caller deletes them. The first is the one that paths mean.
-    /// They may point to each other. Throws std::runtime_error for a file that it can't read.
-    std::vector<Object*> (*import)(const std::string& path);
+    /// They may point to each other. Throws ImportError, before it has made any.
+    std::vector<Object*> (*import)(const ImportedFile& file);
+    /// Laid over the objects before the text beside the file: what only paths can say.
+    std::string_view text = {};
+};
+
+struct ImportedAsset {
+    std::vector<Object*> objects;
+    std::string_view text; ///< the importer's
 };
 
 std::vector<Importer>& GetImporters();
 
-/// The objects of a file. Throws std::runtime_error, also for a kind of file that nothing reads.
-std::vector<Object*> ImportFile(const std::string& path);
+/// Throws ImportError, also for a kind of file that nothing reads.
+ImportedAsset ImportFile(const std::string& path, const TextNode& text = {});

@@ -71,7 +71,7 @@ TEST_F(ShaderAssets, OfTheGameLookAsTheyShould) {
         paths.insert(file.path());
     std::vector<Shader*> shaders;
     for (const auto& path : paths) {
-        shaders.push_back(static_cast<Shader*>(ImportFile(path)[0]));
+        shaders.push_back(static_cast<Shader*>(ImportFile(path).objects[0]));
         List(shaders.back(), std::string(shaders.back()->GetName()));
     }
     shaders.push_back(&Shader::GetDefault());
