@@ -62,6 +62,7 @@ void BenchmarkImageFiles();
 void BenchmarkLevelReading();
 void BenchmarkScripts();
 void BenchmarkFrames();
+void BenchmarkLevelChanges();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
@@ -72,6 +73,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Level reading", BenchmarkLevelReading},
     {"Scripts", BenchmarkScripts},
     {"Frames", BenchmarkFrames},
+    {"Level changes", BenchmarkLevelChanges},
 };
 
 int main(int argumentCount, char** arguments) {

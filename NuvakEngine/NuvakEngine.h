@@ -15,6 +15,7 @@
 #include "NuvakEngine/SystemInfo.h"
 #include "NuvakEngine/Time.h"
 #include "NuvakEngine/ValueTypes.h"
+#include "NuvakEngine/iPhoneKeyboard.h"
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/Scripting/Script.h"
 

@@ -8,6 +8,7 @@
 #include "Runtime/Engine/LevelLoading.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
@@ -73,6 +74,7 @@ Player::~Player() {
     BroadcastToActiveGameObjects("OnApplicationQuit");
     m_PreloadManager.Stop();
     CleanupAllObjects();
+    GetRenderBufferManager().Cleanup();
     Shader::CleanupDefault();
     PlayerPrefs::Flush(); // with what scripts noted in their last messages
     GetLoadedLevelState() = {};

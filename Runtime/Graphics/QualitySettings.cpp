@@ -69,6 +69,16 @@ void QualitySettings::SetCurrentLevel(int level) {
     ApplyCurrentLevel();
 }
 
+void QualitySettings::IncreaseLevel() {
+    QualitySettings& settings = *GetManager<QualitySettings>();
+    settings.SetCurrentLevel(settings.m_CurrentLevel + 1);
+}
+
+void QualitySettings::DecreaseLevel() {
+    QualitySettings& settings = *GetManager<QualitySettings>();
+    settings.SetCurrentLevel(settings.m_CurrentLevel - 1);
+}
+
 void QualitySettings::ApplyCurrentLevel() const {
     Texture::SetAnisotropicFilteringMode(static_cast<AnisotropicFiltering>(GetCurrent().anisotropicTextures));
     Texture::SetMipSkipLevel(GetCurrent().textureQuality);

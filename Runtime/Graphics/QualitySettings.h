@@ -41,6 +41,8 @@ public:
     int GetCurrentLevel() const { return m_CurrentLevel; }
     /// Beyond the first or last level, that one is meant.
     void SetCurrentLevel(int level);
+    static void IncreaseLevel();
+    static void DecreaseLevel();
 
 private:
     /// Textures follow, with or without a device.

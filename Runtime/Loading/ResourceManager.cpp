@@ -1,10 +1,9 @@
 #include "Runtime/Loading/ResourceManager.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
-#include "Runtime/Utilities/Text.h"
 
 Object* ResourceManager::Load(std::string_view path, const std::function<Object*(Object&)>& choose) const {
-    const auto [first, last] = m_Container.equal_range(ToLowerCopy(std::string(path)));
+    const auto [first, last] = m_Container.equal_range(std::string(path));
     for (auto entry = first; entry != last; ++entry)
         if (Object* asset = entry->second)
             if (Object* chosen = choose(*asset)) return chosen;

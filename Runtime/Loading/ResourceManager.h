@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/BaseClasses/PPtr.h"
+#include "Runtime/Utilities/Text.h"
 
 #include <functional>
 #include <map>
@@ -17,5 +18,8 @@ public:
     bool SkipReferencesWhenCollecting() const override { return true; }
 
 private:
-    std::multimap<std::string, PPtr<Object>> m_Container;
+    struct PathOrder {
+        bool operator()(const std::string& a, const std::string& b) const { return CompareNoCase(a, b) < 0; }
+    };
+    std::multimap<std::string, PPtr<Object>, PathOrder> m_Container;
 };

@@ -1,5 +1,6 @@
 // A frame of a scene with nothing in it: what the player itself costs, from taking the events to the end of the frame.
 
+#include "Benchmarks/Allocations.h"
 #include "Benchmarks/Pairs.h"
 #include "Platform/Clock.h"
 #include "Runtime/Engine/Player.h"
@@ -7,17 +8,6 @@
 
 #include <chrono>
 #include <cstdlib>
-#include <new>
-
-static thread_local int allocations = 0;
-
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 void BenchmarkFrames() {
     const DataFolder data(R"(
@@ -37,10 +27,11 @@ objects: []
     runFrames(100);
 
     constexpr int kFrames = 100'000;
-    allocations = 0;
+    const size_t allocationsBefore = GetAllocationCount();
     const auto start = std::chrono::steady_clock::now();
     runFrames(kFrames);
     const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+    const size_t allocations = GetAllocationCount() - allocationsBefore;
     ReportFigure("Frame of an empty scene", time.count() / kFrames, "microseconds");
     ReportFigure("Frame of an empty scene", double(allocations) / kFrames, "allocations");
 }

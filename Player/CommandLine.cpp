@@ -1,0 +1,114 @@
+#include "Player/CommandLine.h"
+
+#include "Platform/Clock.h"
+#include "Platform/EventFile.h"
+#include "Platform/Folders.h"
+#include "Platform/PlayerPrefs.h"
+#include "Runtime/Engine/Player.h"
+#include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Utilities/Path.h"
+
+#include <charconv>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <stdexcept>
+
+namespace {
+
+constexpr const char* kHelp = R"(Plays the game.
+
+  --data FOLDER             where the game's data are; else in the folder Data beside the program
+  --frames N                an automatic run: N frames of a thirtieth of a second each, without waiting; then the end
+  --events FILE             touches, keys, tilt, pause, resume and window sizes by frame, a line each:
+                                10 touch 0 down 512 384
+                                15 touch 0 up
+                                20 key left ctrl down
+  --picture FRAME=FILE.png  keeps what a frame shows; may stand several times
+  --help                    this text
+
+The mouse is a finger. Hold Alt for a second one, mirrored at the middle of the window, to tilt the device with the
+arrow keys, or to shake it with S.
+
+With SDL_VIDEODRIVER=offscreen all this needs no display.
+)";
+
+struct Options {
+    std::string dataPath = JoinPath(GetBundlePath(), "Data");
+    std::optional<int> frames;
+    std::optional<EventFile> events;
+    std::map<int, std::string> pictures; // files by frame
+    bool wantsHelp = false;
+};
+
+int ParseCount(std::string_view text, std::string_view option) {
+    int count = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), count);
+    if (error != std::errc() || end != text.data() + text.size() || count < 0)
+        throw std::runtime_error(std::string(option) + " takes a number, not '" + std::string(text) + "'");
+    return count;
+}
+
+Options ParseOptions(const std::vector<std::string>& arguments) {
+    Options options;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const std::string& option = arguments[i];
+        if (option == "--help") {
+            options.wantsHelp = true;
+            return options;
+        }
+        if (option != "--data" && option != "--frames" && option != "--events" && option != "--picture")
+            throw std::runtime_error("There is no option '" + option + "'. --help lists them.");
+        if (++i == arguments.size()) throw std::runtime_error("Something is missing after " + option);
+
+        const std::string& value = arguments[i];
+        if (option == "--data") {
+            options.dataPath = std::filesystem::absolute(value).lexically_normal();
+        } else if (option == "--frames") {
+            options.frames = ParseCount(value, option);
+        } else if (option == "--events") {
+            options.events = EventFile::Read(std::filesystem::absolute(value));
+            if (!options.events) throw std::runtime_error("'" + value + "' holds no events");
+        } else {
+            const size_t equals = value.find('=');
+            if (equals == value.npos) throw std::runtime_error("--picture takes FRAME=FILE.png, not '" + value + "'");
+            options.pictures[ParseCount(value.substr(0, equals), option)] =
+                std::filesystem::absolute(value.substr(equals + 1));
+        }
+    }
+    return options;
+}
+
+void Play(Options& options) {
+    std::optional<DrivenClock> clock;
+    if (options.frames)
+        clock.emplace();
+    else
+        PlayerPrefs::Open(GetPreferencesPath()); // an automatic run begins like the one before
+
+    const std::unique_ptr<Player> player = Player::Start(options.dataPath);
+    for (int frame = 0; frame != options.frames; ++frame) {
+        if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());
+        if (!player->RunFrame()) return;
+        const auto picture = options.pictures.find(frame);
+        if (picture != options.pictures.end() && !SaveScreenshot(picture->second))
+            throw std::runtime_error("'" + picture->second + "' can't be written");
+        if (clock) clock->Advance(1.0 / 30);
+    }
+}
+
+} // namespace
+
+int RunPlayer(const std::vector<std::string>& arguments) {
+    try {
+        Options options = ParseOptions(arguments);
+        if (options.wantsHelp)
+            std::fputs(kHelp, stdout);
+        else
+            Play(options);
+        return 0;
+    } catch (const std::runtime_error& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}

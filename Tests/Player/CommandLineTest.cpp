@@ -1,0 +1,116 @@
+#include "Player/CommandLine.h"
+
+#include "Runtime/Scripting/SendMessageQueue.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/OffscreenWindow.h"
+#include "Tests/Runtime/Engine/Actor.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+using testing::HasSubstr;
+
+namespace {
+
+class CommandLine : public Stage, public testing::Test {
+protected:
+    CommandLine() {
+        UseOffscreenDriver();
+        const OffscreenWindow window; // keeps the driver mapped
+    }
+
+    std::string WriteFile(const std::string& name, std::string_view text) const {
+        std::ofstream(m_Data / name) << text;
+        return m_Data / name;
+    }
+
+    DataFolder m_Data{R"(
+BuildSettings: {levels: [Levels/Menu, Levels/Ride, Levels/Traps]}
+PlayerSettings: {defaultScreenWidth: 96, defaultScreenHeight: 64, defaultScreenOrientation: 3}
+--- # Levels/Menu
+objects:
+  - Music: {components: [Actor]}
+  - Button: {components: [Actor]}
+--- # Levels/Ride
+objects:
+  - Bike: {components: [Actor]}
+--- # Levels/Traps
+objects:
+  - Bomb: {components: [Actor]}
+)"};
+};
+
+} // namespace
+
+TEST_F(CommandLine, PlaysARecordedRun) {
+    notesUpdates = false;
+    const auto noteFrame = [](Actor& actor) {
+        actor.Hear("in frame " + std::to_string(GetTimeManager().GetFrameCount()));
+    };
+    parts["Music.Awake"] = [](Actor& music) { Script::DontDestroyOnLoad(music); };
+    parts["Button.Update"] = [](Actor&) {
+        if (Input::GetTouchCount() == 0 || Input::GetTouch(0).phase != kTouchEnded) return;
+        EXPECT_EQ(Input::GetTouch(0).position, (Vector2{10, 56}));
+        Script::GetComponent<Actor>(Script::Find("Music"))
+            ->HearAfter(Application::LoadLevel("Ride", {.inBackground = true}), "loaded");
+    };
+    parts["Bike.Update"] = [](Actor& bike) {
+        if (Input::GetKeyDown("t")) Application::LoadLevel("Traps", {.additive = true});
+        if (Input::GetAcceleration().x == 1 && Screen::GetWidth() == 80 && bike.Updates % 100 == 0)
+            QueueSendMessage("Music", "Hear", "tilted");
+        if (Input::GetKeyUp(kKeyEscape)) Application::Quit();
+    };
+    parts["Bomb.Start"] = [](Actor& bomb) { Script::Destroy(bomb.GetGameObject(), 5.01f); };
+    parts["Music.loaded"] = parts["Bomb.Awake"] = parts["Bomb.OnDestroy"] = parts["Music.OnApplicationQuit"] =
+        noteFrame;
+
+    const std::string events = WriteFile("events", R"(
+100 touch 0 down 10 8
+105 touch 0 up
+200 key t down
+201 key t up
+250 pause
+280 resume
+400 size 80 70
+400 tilt 1 0 0
+500 tilt 0 -1 0
+598 key escape down
+599 key escape up
+)");
+    EXPECT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--events", events, "--frames", "1000"}), 0);
+    // Frames are counted from 1 here, and not during the pause.
+    EXPECT_EQ(TakeTrace(),
+              "Music.Awake, Music.OnEnable, Button.Awake, Button.OnEnable, Music.Start, Button.Start, "
+              "Music.OnDisable, Button.OnDisable, Button.OnDestroy, Bike.Awake, Bike.OnEnable, Music.OnEnable, "
+              "Music.OnLevelWasLoaded(1), Bike.Start, Bike.OnLevelWasLoaded(1), Music.loaded, Music.in frame 109, "
+              "Bomb.Awake, Bomb.in frame 202, Bomb.OnEnable, Bomb.Start, "
+              "Music.OnApplicationPause(true), Bike.OnApplicationPause(true), Bomb.OnApplicationPause(true), "
+              "Music.OnApplicationPause(false), Bike.OnApplicationPause(false), Bomb.OnApplicationPause(false), "
+              "Bomb.OnDisable, Bomb.OnDestroy, Bomb.in frame 353, Music.tilted, "
+              "Music.OnApplicationQuit, Music.in frame 570, Bike.OnApplicationQuit, "
+              "Music.OnDisable, Music.OnDestroy, Bike.OnDisable, Bike.OnDestroy");
+}
+
+TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
+    const TemporaryFolder empty, damaged;
+    std::ofstream(damaged / "mainData") << "Not a level at all, but long enough for a header";
+    const struct {
+        std::vector<std::string> arguments;
+        const char* reason;
+    } kCases[] = {
+        {{"--data", empty.GetPath(), "--frames", "1"}, "No mainData file was found"},
+        {{"--data", damaged.GetPath(), "--frames", "1"}, "Could not preload global game manager #0"},
+        {{"--fast"}, "There is no option '--fast'"},
+        {{"--frames"}, "Something is missing after --frames"},
+        {{"--frames", "many"}, "--frames takes a number"},
+        {{"--events", WriteFile("odd", "1 pause\n2 jump\n")}, "/odd"},
+        {{"--data", m_Data.GetPath(), "--frames", "1", "--picture", "0=" + empty / "no/folder.png"},
+         "can't be written"},
+    };
+    for (const auto& [arguments, reason] : kCases) {
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(RunPlayer(arguments), 1) << reason;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(reason));
+    }
+}
