@@ -56,22 +56,22 @@ struct Benchmark {
 // One function of each file below this folder, in the order of the rooms.
 void BenchmarkVertexKernels();
 void BenchmarkTransforms();
-void BenchmarkPhysicsScene();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
 void BenchmarkLevelReading();
 void BenchmarkScripts();
+void BenchmarkPhysics();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
     {"Transforms", BenchmarkTransforms},
-    {"Physics scene", BenchmarkPhysicsScene},
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
     {"Level reading", BenchmarkLevelReading},
     {"Scripts", BenchmarkScripts},
+    {"Physics", BenchmarkPhysics},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
 };

@@ -9,6 +9,16 @@
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Camera/Skybox.h"
+#include "Runtime/Dynamics/CharacterController.h"
+#include "Runtime/Dynamics/CharacterJoint.h"
+#include "Runtime/Dynamics/ConfigurableJoint.h"
+#include "Runtime/Dynamics/ConstantForce.h"
+#include "Runtime/Dynamics/FixedJoint.h"
+#include "Runtime/Dynamics/HingeJoint.h"
+#include "Runtime/Dynamics/MeshCollider.h"
+#include "Runtime/Dynamics/PhysicMaterial.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
+#include "Runtime/Dynamics/PrimitiveColliders.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Graphics/QualitySettings.h"
@@ -70,4 +80,17 @@ void RegisterIncludedClasses() {
     RegisterClass<Light>();
     RegisterClass<Skybox>();
     RegisterClass<Font>();
+    RegisterClass<PhysicsManager>();
+    RegisterClass<PhysicMaterial>();
+    RegisterClass<Rigidbody>();
+    RegisterClass<ConstantForce>();
+    RegisterClass<BoxCollider>();
+    RegisterClass<SphereCollider>();
+    RegisterClass<CapsuleCollider>();
+    RegisterClass<MeshCollider>();
+    RegisterClass<CharacterController>();
+    RegisterClass<Nuvak::HingeJoint>();
+    RegisterClass<Nuvak::FixedJoint>();
+    RegisterClass<Nuvak::CharacterJoint>();
+    RegisterClass<Nuvak::ConfigurableJoint>();
 }

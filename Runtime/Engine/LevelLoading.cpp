@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/LightmapSettings.h"
@@ -86,6 +87,7 @@ void LoadLevelObjects(const LevelLoad& level) {
         gameObject.Deactivate(kDeactivateForLevelLoad);
     });
     DestroyLevelObjects(kept);
+    GetPhysicsManager().ResetScene();
 
     AwakeLoadedLevel(level);
     CleanupAfterLevelLoad();

@@ -3,6 +3,7 @@
 #include "Platform/Window.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Camera/RenderManager.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
@@ -45,6 +46,7 @@ void PlayerLoop(Window& window) {
     TimeManager& time = GetTimeManager();
     InputManager& input = GetInputManager();
     DelayedCallManager& calls = GetDelayedCallManager();
+    PhysicsManager& physics = GetPhysicsManager();
 
     if (time.GetFrameCount() > 0) PresentPreviousFrame(window);
     time.WaitForTargetFrameRate(GetEffectiveTargetFrameRate());
@@ -56,14 +58,18 @@ void PlayerLoop(Window& window) {
     input.ProcessInput(time.GetDeltaTime());
     calls.Update(kFrameStart);
 
-    while (time.StepFixedCycle()) {
+    for (int step = 0; time.StepFixedCycle(); ++step) {
+        if (step == 0) physics.BeforeFixedSteps();
         GetFixedBehaviourManager().Update();
+        physics.FixedStep();
         calls.Update(kAfterFixedUpdate);
     }
+    physics.AfterFixedSteps();
 
     const bool wasTyping = input.GetTextFieldInput();
     GetBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    physics.AfterUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
 

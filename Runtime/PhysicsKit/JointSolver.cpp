@@ -113,8 +113,10 @@ void JointConstraint::HoldPosition() {
     }
 
     const float distance = limitedOffset.length();
-    if (distance > kMathEpsilon)
-        Limit(Along(kLinearLimit, limitedOffset / distance, distance), {{.limit = -kUnlimited}, limit});
+    if (distance <= kMathEpsilon) return;
+    SoftJointLimit least = limit;
+    least.limit = m_Settings.leastDistance > 0 ? m_Settings.leastDistance : -kUnlimited;
+    Limit(Along(kLinearLimit, limitedOffset / distance, distance), {least, limit});
 }
 
 void JointConstraint::HoldAngles() {

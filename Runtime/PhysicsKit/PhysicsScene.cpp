@@ -22,7 +22,8 @@ namespace {
 /// Bullet keeps hulls this far apart.
 constexpr float kHullMargin = 0.01f;
 
-bool IsFinite(float value) { return std::isfinite(value); }
+/// Greater values count as infinite: they would become so in the next step.
+bool IsFinite(float value) { return std::abs(value) < 1e15f; }
 bool IsFinite(const Vector3f& v) { return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z); }
 bool IsFinite(const Quaternionf& q) { return IsFinite(q.x) && IsFinite(q.y) && IsFinite(q.z) && IsFinite(q.w); }
 bool IsFinite(const PhysicsPose& pose) { return IsFinite(pose.position) && IsFinite(pose.rotation); }
@@ -35,30 +36,9 @@ template <class... Values> bool Check(const Values&... values) {
 }
 
 bool CheckLayer(int layer) {
-    if (layer >= 0 && layer < 32) return true;
+    if (layer >= 0 && layer < kLayerCount) return true;
     ReportMessage("A layer of a shape must be between 0 and 31.");
     return false;
-}
-
-bool CheckMass(float mass) {
-    if (mass > 0) return true;
-    ReportMessage("The mass of a body must be above 0.");
-    return false;
-}
-
-bool HasSize(const ShapeGeometry& geometry) {
-    struct {
-        bool operator()(const BoxGeometry& box) const {
-            const Vector3f& h = box.halfExtents;
-            return IsFinite(h) && h.x > 0 && h.y > 0 && h.z > 0;
-        }
-        bool operator()(const SphereGeometry& sphere) const { return IsFinite(sphere.radius) && sphere.radius > 0; }
-        bool operator()(const CapsuleGeometry& capsule) const {
-            return IsFinite(capsule.radius) && capsule.radius > 0 && IsFinite(capsule.height) && capsule.height > 0;
-        }
-        bool operator()(const MeshGeometry& mesh) const { return mesh.mesh != nullptr; }
-    } hasSize;
-    return std::visit(hasSize, geometry);
 }
 
 /// Null when the triangles have no hull, but need one.
@@ -92,9 +72,26 @@ bool IsValid(const JointFrame& frame) {
            std::abs(frame.normal.LengthSquared() - 1) < 0.01f && std::abs(Dot(frame.axis, frame.normal)) < 0.01f;
 }
 
+bool IsAmount(float value) { return value >= 0 && IsFinite(value); }
+
+bool IsValid(const SoftJointLimit& limit) {
+    return IsFinite(limit.limit) && IsAmount(limit.bounciness) && IsAmount(limit.spring) && IsAmount(limit.damper);
+}
+
+bool IsValid(const JointDrive& drive) {
+    return IsAmount(drive.positionSpring) && IsAmount(drive.positionDamper) && drive.maximumForce >= 0;
+}
+
+bool IsValid(const JointMotorSettings& motor) { return IsFinite(motor.targetVelocity) && motor.force >= 0; }
+
+template <class... Parts> bool AreValid(const Parts&... parts) { return (IsValid(parts) && ...); }
+
 bool IsValid(const JointSettings& joint) {
     const auto isAngle = [](float angle) { return std::abs(angle) <= kPi + kMathEpsilon; };
-    return IsValid(joint.frames[0]) && IsValid(joint.frames[1]) && joint.linearLimit.limit >= 0 &&
+    return AreValid(joint.frames[0], joint.frames[1], joint.linearLimit, joint.lowTwistLimit, joint.highTwistLimit,
+                    joint.swing1Limit, joint.swing2Limit, joint.linearDrive[0], joint.linearDrive[1],
+                    joint.linearDrive[2], joint.twistDrive, joint.swingDrive, joint.slerpDrive, joint.twistMotor) &&
+           joint.leastDistance >= 0 && joint.leastDistance <= joint.linearLimit.limit &&
            isAngle(joint.lowTwistLimit.limit) && isAngle(joint.highTwistLimit.limit) &&
            joint.lowTwistLimit.limit <= joint.highTwistLimit.limit && isAngle(joint.swing1Limit.limit) &&
            joint.swing1Limit.limit >= 0 && isAngle(joint.swing2Limit.limit) && joint.swing2Limit.limit >= 0 &&
@@ -109,6 +106,28 @@ btTransform TransformOf(const JointFrame& frame) {
 }
 
 } // namespace
+
+bool CheckMass(float mass) {
+    if (!Check(mass)) return false;
+    if (mass > 0) return true;
+    ReportMessage("The mass of a body must be above 0.");
+    return false;
+}
+
+bool HasSize(const ShapeGeometry& geometry) {
+    struct {
+        bool operator()(const BoxGeometry& box) const {
+            const Vector3f& h = box.halfExtents;
+            return IsFinite(h) && h.x > 0 && h.y > 0 && h.z > 0;
+        }
+        bool operator()(const SphereGeometry& sphere) const { return IsFinite(sphere.radius) && sphere.radius > 0; }
+        bool operator()(const CapsuleGeometry& capsule) const {
+            return IsFinite(capsule.radius) && capsule.radius > 0 && IsFinite(capsule.height) && capsule.height > 0;
+        }
+        bool operator()(const MeshGeometry& mesh) const { return mesh.mesh != nullptr; }
+    } hasSize;
+    return std::visit(hasSize, geometry);
+}
 
 TriangleMeshShape::TriangleMeshShape(std::shared_ptr<const CollisionMesh> source)
     : btBvhTriangleMeshShape(const_cast<btTriangleIndexVertexArray*>(&source->GetData().meshInterface), true, false),
@@ -330,7 +349,7 @@ struct PhysicsScene::World {
             btRigidBody& secondBody = second ? *second->body : btTypedConstraint::getFixedBody();
             joint.constraint = std::make_unique<JointConstraint>(*first->body, secondBody, joint.settings);
             UpdateFrames(joint);
-            simulation->addConstraint(joint.constraint.get(), second && !joint.settings.collide);
+            simulation->addConstraint(joint.constraint.get(), second != nullptr);
             holdingJoints.push_back(&joint);
         } else {
             simulation->removeConstraint(joint.constraint.get());
@@ -402,7 +421,8 @@ void PhysicsScene::Step(float seconds) {
 }
 
 bool PhysicsScene::Restart() {
-    if (m_World->actors.GetCount() > 0) return false;
+    if (m_World->simulation->getNumCollisionObjects() > 0) return false;
+    m_World->actors.SortFreePlaces(); // an actor's place says which side of its contacts it is
     const auto layers = m_World->simulation->GetContactDispatcher().collidingLayers;
     m_World->simulation = std::make_unique<PhysicsWorld>();
     m_World->simulation->GetContactDispatcher().collidingLayers = layers;
@@ -411,7 +431,7 @@ bool PhysicsScene::Restart() {
 }
 
 std::span<const ContactReport> PhysicsScene::GetContactReports() const { return m_World->simulation->contactReports; }
-std::span<const ContactPoint> PhysicsScene::GetContactPoints() const { return m_World->simulation->contactPoints; }
+std::span<const ShapeContact> PhysicsScene::GetContactPoints() const { return m_World->simulation->contactPoints; }
 std::span<const TriggerReport> PhysicsScene::GetTriggerReports() const { return m_World->simulation->triggerReports; }
 std::span<const JointBreakReport> PhysicsScene::GetJointBreakReports() const { return m_World->jointBreaks; }
 
@@ -441,7 +461,7 @@ ActorId PhysicsScene::CreateStaticActor(const PhysicsPose& pose, void* userData)
 }
 
 ActorId PhysicsScene::CreateBody(const PhysicsPose& pose, const BodySettings& body, void* userData) {
-    if (!Check(body.mass, body.drag, body.angularDrag, body.maxAngularVelocity) || !CheckMass(body.mass)) return {};
+    if (!Check(body.drag, body.angularDrag, body.maxAngularVelocity) || !CheckMass(body.mass)) return {};
     return m_World->AddActor(pose, body, false, userData);
 }
 
@@ -455,8 +475,6 @@ void PhysicsScene::DestroyActor(ActorId id) {
 }
 
 bool PhysicsScene::Exists(ActorId id) const { return m_World->actors.Find(id) != nullptr; }
-
-size_t PhysicsScene::GetActorCount() const { return m_World->actors.GetCount(); }
 
 void* PhysicsScene::GetUserData(ActorId id) const {
     const ActorRecord* actor = m_World->actors.Find(id);
@@ -501,7 +519,7 @@ void PhysicsScene::SetKinematicTarget(ActorId id, const PhysicsPose& pose) {
 
 void PhysicsScene::SetMass(ActorId id, float mass) {
     ActorRecord* actor = m_World->FindBody(id);
-    if (!actor || !Check(mass) || !CheckMass(mass)) return;
+    if (!actor || !CheckMass(mass)) return;
     actor->settings.mass = mass;
     m_World->ApplyMass(*actor);
 }

@@ -48,12 +48,12 @@ public:
     void Step(float seconds);
 
     /// Forgets all that earlier steps left behind, so that the next ones depend only on what is made from now on. Only
-    /// for a scene without actors; answers false otherwise. Materials, layers and settings stay.
+    /// for a scene without active actors; answers false otherwise. Touches that go on are not reported as ended.
     bool Restart();
 
-    // What the last step reported.
+    // What the last step reported. Touches that ended come first.
     std::span<const ContactReport> GetContactReports() const;
-    std::span<const ContactPoint> GetContactPoints() const;
+    std::span<const ShapeContact> GetContactPoints() const;
     std::span<const TriggerReport> GetTriggerReports() const;
     std::span<const JointBreakReport> GetJointBreakReports() const;
 
@@ -69,7 +69,6 @@ public:
     /// Also destroys its shapes and joints.
     void DestroyActor(ActorId actor);
     bool Exists(ActorId actor) const;
-    size_t GetActorCount() const;
     void* GetUserData(ActorId actor) const;
 
     /// An actor that is switched off keeps its state, is not simulated, touches nothing, and its joints hold nothing.

@@ -68,22 +68,31 @@ struct SurfaceMaterial {
 
 // Shapes ------------------------------------------------------------------------------------------------------------
 
+inline constexpr int kLayerCount = 32;
+
 struct BoxGeometry {
     Vector3f halfExtents;
+    bool operator==(const BoxGeometry&) const = default;
 };
 struct SphereGeometry {
     float radius = 0;
+    bool operator==(const SphereGeometry&) const = default;
 };
 /// Stands along the y axis. `height` is that of the cylinder between the centres of the caps.
 struct CapsuleGeometry {
     float radius = 0;
     float height = 0;
+    bool operator==(const CapsuleGeometry&) const = default;
 };
 /// Triangles or a convex hull, as the mesh was cooked. Triangles on a body that moves freely act as their hull.
 struct MeshGeometry {
     std::shared_ptr<const CollisionMesh> mesh;
+    bool operator==(const MeshGeometry&) const = default;
 };
 using ShapeGeometry = std::variant<BoxGeometry, SphereGeometry, CapsuleGeometry, MeshGeometry>;
+
+/// Whether a shape can be made of it: it has a finite size above 0 in each direction.
+bool HasSize(const ShapeGeometry& geometry);
 
 struct ShapeSettings {
     ShapeGeometry geometry;
@@ -119,6 +128,9 @@ struct BodySettings {
     bool isContinuous = false; ///< doesn't pass through thin things, however fast it is
 };
 
+/// Whether a body can have this mass. Reports an error when not.
+bool CheckMass(float mass);
+
 enum class ForceMode {
     Force = 0,          ///< acts until the end of the next step
     Impulse = 1,        ///< acts at once
@@ -136,6 +148,13 @@ struct SoftJointLimit {
     float bounciness = 0; ///< how much of its speed a motion keeps that runs into a hard end
     float spring = 0;
     float damper = 0;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(limit, "limit");
+        transfer.Transfer(bounciness, "bounciness");
+        transfer.Transfer(spring, "spring");
+        transfer.Transfer(damper, "damper");
+    }
 };
 
 enum JointDriveMode : int { kDriveNone = 0, kDrivePosition = 1, kDriveVelocity = 2 };
@@ -146,6 +165,14 @@ struct JointDrive {
     float positionSpring = 0;
     float positionDamper = 0;
     float maximumForce = std::numeric_limits<float>::max();
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.SetVersion(2);
+        transfer.Transfer(mode, "mode");
+        transfer.Transfer(positionSpring, "positionSpring");
+        transfer.Transfer(positionDamper, "positionDamper");
+        transfer.Transfer(maximumForce, "maximumForce");
+    }
 };
 
 /// Turns the twist of a joint with up to `force` until it has the velocity.
@@ -166,7 +193,7 @@ struct JointFrame {
 
 /// A joint has six motions of its first actor against the second: three along the axis, the normal and their cross
 /// product, and three about them, which are called twist, swing 1 and swing 2. Each is locked, limited or free, and may
-/// be driven.
+/// be driven. The two actors don't collide with each other.
 struct JointSettings {
     JointFrame frames[2];
 
@@ -176,6 +203,7 @@ struct JointSettings {
     JointMotion swing2Motion = JointMotion::Locked;
 
     SoftJointLimit linearLimit; ///< the greatest distance in the directions that are limited, taken together
+    float leastDistance = 0;    ///< in the same directions, and as soft
     SoftJointLimit lowTwistLimit, highTwistLimit;
     SoftJointLimit swing1Limit, swing2Limit; ///< to both sides
 
@@ -190,7 +218,6 @@ struct JointSettings {
 
     float breakForce = kInfinity;
     float breakTorque = kInfinity;
-    bool collide = false; ///< whether the two actors collide with each other
 };
 
 // Reports -----------------------------------------------------------------------------------------------------------
@@ -198,9 +225,9 @@ struct JointSettings {
 /// What an actor wants to hear about its touches. A pair of actors is reported as the one says who asks for more.
 enum class ContactReporting { None = 0, BeginAndEnd = 1, BeginEndAndStay = 2 };
 
-enum ContactEvents : uint32_t { kContactBegin = 2, kContactEnd = 4, kContactStay = 8 };
+enum class TouchState { Begin, Stay, End };
 
-struct ContactPoint {
+struct ShapeContact {
     ShapeId shapes[2];
     Vector3f position; ///< in the world
     Vector3f normal;   ///< from the second actor towards the first
@@ -208,19 +235,19 @@ struct ContactPoint {
 
 /// One pair of actors that touch, or did until now.
 struct ContactReport {
-    uint32_t events = 0; ///< ContactEvents
-    ActorId actors[2];   ///< may be gone by now when the touch ended
-    ShapeId shapes[2];   ///< of the first contact point that the touch had
+    TouchState state = TouchState::Begin;
+    /// The same from the beginning of a touch to its end, and then free for another. Small enough to index an array.
+    uint32_t number = 0;
+    ActorId actors[2]; ///< may be gone by now when the touch ended
     /// The first actor's velocity minus the second's, before the contact stopped them.
     Vector3f relativeVelocity;
     uint32_t firstPoint = 0, pointCount = 0; ///< in the scene's contact points; none when the touch ended
 };
 
-enum class TriggerEvent : uint32_t { Enter = 1, Leave = 2, Stay = 4 };
-
 struct TriggerReport {
-    TriggerEvent event = TriggerEvent::Enter;
-    ShapeId trigger, other; ///< may be gone by now for Leave
+    TouchState state = TouchState::Begin;
+    uint32_t number = 0;    ///< as that of a contact, but counted apart
+    ShapeId trigger, other; ///< may be gone by now when the touch ended
 };
 
 /// The joint holds nothing any more, but keeps its ID until it is destroyed.

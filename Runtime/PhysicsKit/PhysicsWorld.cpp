@@ -187,9 +187,6 @@ void PhysicsWorld::SeeContact(const btPersistentManifold& manifold, float touchD
         touch = &m_Contacts.Begin(first->id, second->id);
         touch->data.bodies[0] = first->body.get();
         touch->data.bodies[1] = second->body.get();
-        const btManifoldPoint& point = manifold.getContactPoint(0);
-        touch->data.shapes[0] = ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0);
-        touch->data.shapes[1] = ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1);
     }
     if (!touch->isNew && reporting != ContactReporting::BeginEndAndStay) return;
 
@@ -214,9 +211,9 @@ void PhysicsWorld::ReportContacts() {
         const uint32_t count = std::exchange(touch.data.pointCount, 0);
         if (count == 0) continue;
         touch.data.nextPoint = total;
-        contactReports.push_back({touch.isNew ? kContactBegin : kContactStay,
+        contactReports.push_back({touch.isNew ? TouchState::Begin : TouchState::Stay,
+                                  touch.number,
                                   {touch.first, touch.second},
-                                  {touch.data.shapes[0], touch.data.shapes[1]},
                                   touch.data.relativeVelocity,
                                   total,
                                   count});
@@ -230,10 +227,11 @@ void PhysicsWorld::ReportContacts() {
     const auto rests = [](const ContactTouch& touch) {
         return touch.bodies[0] && touch.bodies[1] && !touch.bodies[0]->isActive() && !touch.bodies[1]->isActive();
     };
+    const ptrdiff_t firstEnd = std::ssize(contactReports);
     m_Contacts.EndStep(rests, [this](const auto& touch) {
-        contactReports.push_back(
-            {kContactEnd, {touch.first, touch.second}, {touch.data.shapes[0], touch.data.shapes[1]}, {}, 0, 0});
+        contactReports.push_back({TouchState::End, touch.number, {touch.first, touch.second}, {}, 0, 0});
     });
+    std::ranges::rotate(contactReports, contactReports.begin() + firstEnd);
 }
 
 void PhysicsWorld::SeeTrigger(const btPersistentManifold& manifold) {
@@ -254,12 +252,12 @@ void PhysicsWorld::ReportTriggers() {
     triggerReports.clear();
     const auto rests = [](const TriggerTouch&) { return false; };
     m_Triggers.EndStep(rests, [this](const auto& touch) {
-        triggerReports.push_back({TriggerEvent::Leave, touch.first, touch.second});
+        triggerReports.push_back({TouchState::End, touch.number, touch.first, touch.second});
     });
     for (const auto& touch : m_Triggers.GetTouches())
         if (touch.isNew || touch.data.isAwake)
             triggerReports.push_back(
-                {touch.isNew ? TriggerEvent::Enter : TriggerEvent::Stay, touch.first, touch.second});
+                {touch.isNew ? TouchState::Begin : TouchState::Stay, touch.number, touch.first, touch.second});
 }
 
 void PhysicsWorld::AddActor(ActorRecord& actor) {

@@ -39,13 +39,12 @@ public:
     void ForgetContacts(btCollisionObject& object);
 
     std::vector<ContactReport> contactReports;
-    std::vector<ContactPoint> contactPoints;
+    std::vector<ShapeContact> contactPoints;
     std::vector<TriggerReport> triggerReports;
 
 private:
     struct ContactTouch {
         const btRigidBody* bodies[2]; ///< null once they left the world
-        ShapeId shapes[2];            ///< that met first
         Vector3f relativeVelocity;
         uint32_t pointCount = 0;
         uint32_t nextPoint = 0;
@@ -55,7 +54,7 @@ private:
     };
     struct FoundPoint {
         uint32_t touch;
-        ContactPoint point;
+        ShapeContact point;
     };
 
     void ApplyForces(const PhysicsSettings& settings, float seconds);

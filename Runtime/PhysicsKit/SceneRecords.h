@@ -8,6 +8,7 @@
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
+#include <algorithm>
 #include <deque>
 #include <memory>
 #include <optional>
@@ -32,7 +33,6 @@ public:
         m_Free.pop_back();
         Slot& slot = m_Slots[index];
         slot.record.emplace();
-        ++m_Count;
         return {Id{index, slot.generation}, *slot.record};
     }
     void Remove(Id id) {
@@ -40,14 +40,14 @@ public:
         slot.record.reset();
         ++slot.generation;
         m_Free.push_back(id.index);
-        --m_Count;
     }
     Record* Find(Id id) {
         if (id.index >= m_Slots.size()) return nullptr;
         Slot& slot = m_Slots[id.index];
         return slot.generation == id.generation && slot.record ? &*slot.record : nullptr;
     }
-    size_t GetCount() const { return m_Count; }
+    /// New records then take their places in the order in which they would in a new table.
+    void SortFreePlaces() { std::ranges::sort(m_Free, std::greater()); }
 
     /// The function may remove records.
     template <class Function> void ForEach(Function function) {
@@ -62,7 +62,6 @@ private:
     };
     std::deque<Slot> m_Slots;
     std::vector<uint32_t> m_Free;
-    size_t m_Count = 0;
 };
 
 struct MaterialRecord {

@@ -14,6 +14,7 @@ public:
     struct Touch {
         Id first, second;
         Data data;
+        uint32_t number = 0; ///< no other touch has it while this one lasts
         uint32_t seenInStep = 0;
         bool isNew = true;
     };
@@ -37,19 +38,25 @@ public:
             m_Slots.resize(std::max<size_t>(64, m_Slots.size() * 2));
             FillSlots();
         }
-        m_Touches.push_back({first, second, {}, m_Step});
+        auto number = static_cast<uint32_t>(m_Touches.size());
+        if (!m_FreeNumbers.empty()) {
+            number = m_FreeNumbers.back();
+            m_FreeNumbers.pop_back();
+        }
+        m_Touches.push_back({first, second, {}, number, m_Step});
         m_Slots[FindSlot(first, second)] = static_cast<uint32_t>(m_Touches.size());
         return m_Touches.back();
     }
 
     /// Forgets the pairs that were neither seen in this step nor rest, and calls `ended` for each.
     template <class Rests, class Ended> void EndStep(Rests rests, Ended ended) {
-        const auto goesOn = [&](const Touch& touch) { return touch.seenInStep == m_Step || rests(touch.data); };
-        if (std::ranges::all_of(m_Touches, goesOn)) return;
-        const auto over = std::stable_partition(m_Touches.begin(), m_Touches.end(), goesOn);
-        std::for_each(over, m_Touches.end(), ended);
-        m_Touches.erase(over, m_Touches.end());
-        FillSlots();
+        const auto isOver = [&](const Touch& touch) {
+            if (touch.seenInStep == m_Step || rests(touch.data)) return false;
+            m_FreeNumbers.push_back(touch.number);
+            ended(touch);
+            return true;
+        };
+        if (std::erase_if(m_Touches, isOver) > 0) FillSlots();
     }
 
     std::vector<Touch>& GetTouches() { return m_Touches; }
@@ -74,5 +81,6 @@ private:
 
     std::vector<Touch> m_Touches;
     std::vector<uint32_t> m_Slots; ///< a place in m_Touches plus 1, or 0; always a power of two of them
+    std::vector<uint32_t> m_FreeNumbers;
     uint32_t m_Step = 0;
 };

@@ -19,15 +19,15 @@ constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
 
 const BoxGeometry kCube{{10, 10, 10}};
 
-std::vector<uint32_t> EventsOf(const PhysicsScene& scene) {
-    std::vector<uint32_t> events;
-    for (const ContactReport& report : scene.GetContactReports()) events.push_back(report.events);
+std::vector<TouchState> EventsOf(const PhysicsScene& scene) {
+    std::vector<TouchState> events;
+    for (const ContactReport& report : scene.GetContactReports()) events.push_back(report.state);
     return events;
 }
 
-std::vector<TriggerEvent> TriggerEventsOf(const PhysicsScene& scene) {
-    std::vector<TriggerEvent> events;
-    for (const TriggerReport& report : scene.GetTriggerReports()) events.push_back(report.event);
+std::vector<TouchState> TriggerEventsOf(const PhysicsScene& scene) {
+    std::vector<TouchState> events;
+    for (const TriggerReport& report : scene.GetTriggerReports()) events.push_back(report.state);
     return events;
 }
 
@@ -220,14 +220,13 @@ TEST_F(PhysicsSceneTest, ATouchBeginsOnceWithTheSpeedOfTheImpactAndEndsOnce) {
         reports.insert(reports.end(), scene.GetContactReports().begin(), scene.GetContactReports().end());
     }
     ASSERT_EQ(reports.size(), 1u);
-    EXPECT_EQ(reports[0].events, kContactBegin);
+    EXPECT_EQ(reports[0].state, TouchState::Begin);
     EXPECT_THAT(reports[0].actors, ElementsAre(floor, box));
-    EXPECT_THAT(reports[0].shapes, ElementsAre(scene.GetShape(floor, 0), scene.GetShape(box, 0)));
     EXPECT_NEAR(reports[0].relativeVelocity.y, std::sqrt(2 * 9.81f * 50), 0.5f);
 
     scene.SetPose(box, {{0, 100, 0}, {}});
     scene.Step(kStep);
-    EXPECT_THAT(EventsOf(scene), ElementsAre(kContactEnd));
+    EXPECT_THAT(EventsOf(scene), ElementsAre(TouchState::End));
     scene.Step(kStep);
     EXPECT_THAT(EventsOf(scene), IsEmpty());
 }
@@ -238,10 +237,10 @@ TEST_F(PhysicsSceneTest, ContactPointsSayWhereAndWhichWay) {
     scene.SetContactReporting(body, ContactReporting::BeginEndAndStay);
     scene.Step(kStep);
     scene.Step(kStep);
-    ASSERT_THAT(EventsOf(scene), ElementsAre(kContactStay));
+    ASSERT_THAT(EventsOf(scene), ElementsAre(TouchState::Stay));
     const ContactReport& report = scene.GetContactReports()[0];
     EXPECT_EQ(report.pointCount, 4u);
-    for (const ContactPoint& point : scene.GetContactPoints().subspan(report.firstPoint, report.pointCount)) {
+    for (const ShapeContact& point : scene.GetContactPoints().subspan(report.firstPoint, report.pointCount)) {
         EXPECT_NEAR(point.position.y, 0, 0.05f);
         EXPECT_NEAR(std::abs(point.position.x), 10, 0.05f);
         EXPECT_NEAR(point.normal.y, -1, 1e-3f) << "from the body towards the floor, which is the first actor";
@@ -268,11 +267,11 @@ TEST_F(PhysicsSceneTest, TouchesEndWhenOneSideGoes) {
             const ActorId body = AddBody(kCube, {0, 10, 0});
             scene.SetContactReporting(body, ContactReporting::BeginAndEnd);
             scene.Step(kStep);
-            EXPECT_THAT(EventsOf(scene), ElementsAre(kContactBegin)) << name;
+            EXPECT_THAT(EventsOf(scene), ElementsAre(TouchState::Begin)) << name;
             Run(timeBefore);
             change(body);
             scene.Step(kStep);
-            EXPECT_THAT(EventsOf(scene), ElementsAre(kContactEnd)) << name << " after " << timeBefore;
+            EXPECT_THAT(EventsOf(scene), ElementsAre(TouchState::End)) << name << " after " << timeBefore;
             scene.DestroyActor(body);
             scene.Step(kStep);
             EXPECT_THAT(EventsOf(scene), IsEmpty()) << name;
@@ -297,16 +296,16 @@ TEST_F(PhysicsSceneTest, TriggersStandBesideSolidShapesOfOneBody) {
     for (int i = 0; i < 20; ++i) {
         scene.Step(kStep);
         for (const TriggerReport& report : scene.GetTriggerReports())
-            if (report.event != TriggerEvent::Stay) reports.push_back(report);
+            if (report.state != TouchState::Stay) reports.push_back(report);
     }
     ASSERT_EQ(reports.size(), 1u);
-    EXPECT_EQ(reports[0].event, TriggerEvent::Enter);
+    EXPECT_EQ(reports[0].state, TouchState::Begin);
     EXPECT_EQ(reports[0].trigger, trigger);
     EXPECT_EQ(reports[0].other, ballShape);
 
     scene.DestroyActor(body);
     scene.Step(kStep);
-    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TriggerEvent::Leave));
+    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TouchState::End));
 }
 
 TEST_F(PhysicsSceneTest, ATriggerThatAppearsAroundARestingBodyHearsOfIt) {
@@ -317,7 +316,7 @@ TEST_F(PhysicsSceneTest, ATriggerThatAppearsAroundARestingBodyHearsOfIt) {
     const ActorId zone = scene.CreateStaticActor({});
     scene.CreateShape(zone, {.geometry = BoxGeometry{{30, 30, 30}}, .isTrigger = true});
     scene.Step(kStep);
-    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TriggerEvent::Enter)) << "and not of the floor, which never moves";
+    EXPECT_THAT(TriggerEventsOf(scene), ElementsAre(TouchState::Begin)) << "and not of the floor, which never moves";
     Run(6);
     EXPECT_THAT(TriggerEventsOf(scene), IsEmpty());
 }

@@ -1,15 +1,32 @@
-// Scenes of the physics kit against the same bodies in plain Bullet. The kit's time includes the reports of all
-// contacts and reading back all poses; Bullet's has neither.
+// Steps of the player's physics against the same bodies in plain Bullet. The player's time includes a message to a
+// script on each side of every contact, and the poses of all transforms; Bullet's has neither.
 
 #include "Benchmarks/Allocations.h"
 #include "Benchmarks/Pairs.h"
-#include "Runtime/PhysicsKit/PhysicsScene.h"
+#include "NuvakEngine/Physics.h"
+#include "Runtime/Dynamics/CharacterJoint.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
+#include "Runtime/Dynamics/PrimitiveColliders.h"
+#include "Runtime/Engine/Player.h"
+#include "Runtime/Utilities/Text.h"
+#include "Tests/DataFolder.h"
+#include "Tests/TestScripts.h"
 
 #include <btBulletDynamicsCommon.h>
 
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
 #include <string>
+
+class ContactCounter : public Script {
+public:
+    static inline size_t points = 0;
+
+    void OnCollisionEnter(Collision& collision) { points += collision.GetContactCount(); }
+    void OnCollisionStay(Collision& collision) { points += collision.GetContactCount(); }
+};
+IMPLEMENT_SCRIPT(ContactCounter)
 
 namespace {
 
@@ -21,13 +38,15 @@ struct Box {
     float mass;
 };
 
+constexpr Box kGround = {{0, -100, 0}, {10000, 60, 10000}, 0};
+
 /// Piles of 500 boxes in five layers. Each box rests on four of the layer below.
 std::vector<Box> BrickPiles(int count) {
     std::vector<Box> boxes;
     for (int i = 0; i < count; ++i) {
         const int pile = i / 500, layer = i / 100 % 5;
         const float shift = layer % 2 ? 10.0f : 0.0f;
-        boxes.push_back({{i % 10 * 20.5f + shift, 10 + layer * 20.0f, i / 10 % 10 * 20.5f + shift + pile * 300.0f},
+        boxes.push_back({{i % 10 * 20.5f + shift, layer * 20.0f - 30, i / 10 % 10 * 20.5f + shift + pile * 300.0f},
                          {10, 10, 10},
                          10});
     }
@@ -70,43 +89,48 @@ Figure Rider() {
              {2, -1, {0, 23, 0}}}};
 }
 
-struct KitWorld {
-    PhysicsScene scene;
-    std::vector<ActorId> bodies;
-    std::vector<PhysicsPose> poses;
-    size_t reportedPoints = 0;
-
-    explicit KitWorld(const Figure& figure, bool isAwake = true) {
-        scene.settings.solverIterations = kIterations;
-        if (isAwake) scene.settings.sleepVelocity = scene.settings.sleepAngularVelocity = 0;
-        const ActorId ground = scene.CreateStaticActor({{0, -60, 0}, {}});
-        scene.CreateShape(ground, {.geometry = BoxGeometry{{10000, 60, 10000}}});
+/// Parts that are linked are children of each other, as those of a rider are.
+class PlayerWorld {
+public:
+    explicit PlayerWorld(const Figure& figure, bool isAwake = true)
+        : m_Data(FormatString("BuildSettings: {levels: [Levels/Empty]}\n"
+                              "PhysicsManager: {m_SolverIterationCount: %d%s}\n"
+                              "--- # Levels/Empty\nobjects: []",
+                              kIterations, isAwake ? ", m_SleepVelocity: 0" : "")),
+          m_Player(Player::Start(m_Data.GetPath())) {
+        Add(kGround);
+        std::vector<Ref<Rigidbody>> bodies;
         for (const Box& box : figure.parts) {
-            const ActorId body = scene.CreateBody({box.position, {}}, {.mass = box.mass});
-            scene.CreateShape(body, {.geometry = BoxGeometry{box.halfExtents}});
-            scene.UpdateMassFromShapes(body);
-            scene.SetContactReporting(body, ContactReporting::BeginEndAndStay);
-            bodies.push_back(body);
+            bodies.push_back(Script::AddComponent<Rigidbody>(Add(box)));
+            bodies.back()->SetMass(box.mass);
+            bodies.back()->SetAngularDrag(0);
+            Script::AddComponent<ContactCounter>(bodies.back());
         }
         for (const Link& link : figure.links) {
-            JointSettings joint;
-            joint.frames[0].anchor = link.anchor - figure.parts[link.first].position;
-            joint.frames[1].anchor = link.second < 0 ? link.anchor : link.anchor - figure.parts[link.second].position;
-            joint.twistMotion = joint.swing1Motion = joint.swing2Motion = JointMotion::Limited;
-            joint.lowTwistLimit.limit = -0.5f;
-            joint.highTwistLimit.limit = 0.5f;
-            joint.swing1Limit.limit = joint.swing2Limit.limit = 0.7f;
-            scene.CreateJoint(bodies[link.first], link.second < 0 ? ActorId{} : bodies[link.second], joint);
+            const auto joint = Script::AddComponent<Nuvak::CharacterJoint>(bodies[link.first]);
+            joint->SetAnchor(link.anchor - figure.parts[link.first].position);
+            joint->SetLowTwistLimit({.limit = RadiansToDegrees(-0.5f)});
+            joint->SetHighTwistLimit({.limit = RadiansToDegrees(0.5f)});
+            joint->SetSwing1Limit({.limit = RadiansToDegrees(0.7f)});
+            joint->SetSwing2Limit({.limit = RadiansToDegrees(0.7f)});
+            if (link.second < 0) continue;
+            joint->SetConnectedBody(bodies[link.second]);
+            Script::GetTransform(joint).SetParent(&Script::GetTransform(bodies[link.second]));
         }
-        poses.resize(bodies.size());
     }
 
-    void Step() {
-        scene.Step(kStep);
-        reportedPoints += scene.GetContactPoints().size();
-        for (size_t i = 0; i < bodies.size(); ++i)
-            if (!scene.IsSleeping(bodies[i])) poses[i] = scene.GetPose(bodies[i]);
+    void Step() { GetPhysicsManager().FixedStep(); }
+
+private:
+    static Nuvak::GameObject& Add(const Box& box) {
+        Nuvak::GameObject& object = CreateGameObjectWithComponents("Box");
+        Script::GetTransform(object).SetPosition(box.position);
+        Script::AddComponent<BoxCollider>(object)->SetSize(box.halfExtents * 2);
+        return object;
     }
+
+    const DataFolder m_Data;
+    const std::unique_ptr<Player> m_Player;
 };
 
 struct BareWorld {
@@ -122,7 +146,7 @@ struct BareWorld {
     explicit BareWorld(const Figure& figure) {
         world.setGravity({0, -9.81f, 0});
         world.getSolverInfo().m_numIterations = kIterations;
-        Add({{0, -60, 0}, {10000, 60, 10000}, 0});
+        Add(kGround);
         for (const Box& box : figure.parts) Add(box);
         for (const Link& link : figure.links) {
             const auto frame = [&](const Vector3f& origin) {
@@ -156,7 +180,7 @@ struct BareWorld {
         info.m_startWorldTransform.setOrigin({position.x, position.y, position.z});
         info.m_friction = std::sqrt(0.6f);
         bodies.push_back(std::make_unique<btRigidBody>(info));
-        bodies.back()->setFlags(0); // no gyroscopic forces, as in the kit
+        bodies.back()->setFlags(0); // no gyroscopic forces, as in the player
         bodies.back()->setActivationState(DISABLE_DEACTIVATION);
         world.addRigidBody(bodies.back().get());
     }
@@ -165,25 +189,25 @@ struct BareWorld {
 };
 
 void CompareWithBare(const std::string& name, const Figure& figure, int warmUp, int steps) {
-    KitWorld kit(figure);
+    PlayerWorld player(figure);
     BareWorld bare(figure);
     for (int i = 0; i < warmUp; ++i) {
-        kit.Step();
+        player.Step();
         bare.Step();
     }
     const auto run = [steps](auto& world) {
         for (int i = 0; i < steps; ++i) world.Step();
     };
     ComparePairs(
-        name, 1.15, 31, [&] { run(kit); }, [&] { run(bare); });
-    KeepResult(kit.reportedPoints);
+        name, 1.15, 31, [&] { run(player); }, [&] { run(bare); });
+    KeepResult(ContactCounter::points);
 
     const size_t before = GetAllocationCount();
-    run(kit);
+    run(player);
     ReportFigure(name + ", allocations", static_cast<double>(GetAllocationCount() - before), "in its steps");
 }
 
-double MillisecondsForFrame(KitWorld& world) {
+double MillisecondsForFrame(PlayerWorld& world) {
     std::vector<double> times;
     for (int frame = 0; frame < 21; ++frame) {
         const auto start = std::chrono::steady_clock::now();
@@ -196,14 +220,16 @@ double MillisecondsForFrame(KitWorld& world) {
 
 /// How many bodies ten steps in 10 ms can hold, from the time that `count` of them take.
 void ReportCapacity(const char* name, int count, bool isAwake) {
-    KitWorld world({BrickPiles(count), {}}, isAwake);
+    PlayerWorld world({BrickPiles(count), {}}, isAwake);
     for (int i = 0; i < 400; ++i) world.Step();
     ReportFigure(name, count * 10 / MillisecondsForFrame(world), "bodies");
 }
 
 } // namespace
 
-void BenchmarkPhysicsScene() {
+void BenchmarkPhysics() {
+    setenv("SDL_VIDEODRIVER", "offscreen", true);
+    RegisterTestScripts<ContactCounter>();
     CompareWithBare("Physics: 500 boxes in contact", {BrickPiles(500), {}}, 100, 5);
     CompareWithBare("Physics: a ragdoll on its joints", Rider(), 100, 200);
     ReportCapacity("Physics: moving boxes in 10 ms at ten steps", 200, true);

@@ -1,0 +1,54 @@
+#include "Runtime/Dynamics/HingeJoint.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+template <class TransferFunction> void JointSpring::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(spring, "spring");
+    transfer.Transfer(damper, "damper");
+    transfer.Transfer(targetPosition, "targetPosition");
+}
+
+template <class TransferFunction> void JointMotor::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(targetVelocity, "targetVelocity");
+    transfer.Transfer(force, "force");
+    transfer.Transfer(freeSpin, "freeSpin");
+}
+
+template <class TransferFunction> void JointLimits::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(min, "min");
+    transfer.Transfer(max, "max");
+    transfer.Transfer(minBounce, "minBounce");
+    transfer.Transfer(maxBounce, "maxBounce");
+}
+
+namespace Nuvak {
+
+void HingeJoint::Describe(JointSettings& joint) const {
+    joint.twistMotion = m_UseLimits ? JointMotion::Limited : JointMotion::Free;
+    if (m_UseLimits) SetTwistLimits(joint, {m_Limits.min, m_Limits.minBounce}, {m_Limits.max, m_Limits.maxBounce});
+    if (m_UseSpring) {
+        joint.twistDrive = {kDrivePosition, m_Spring.spring, m_Spring.damper};
+        joint.targetRotation = AxisAngleToQuaternion(Vector3f::kRight, DegreesToRadians(m_Spring.targetPosition));
+    }
+    if (m_UseMotor)
+        joint.twistMotor = {true, DegreesToRadians(m_Motor.targetVelocity), m_Motor.force, m_Motor.freeSpin != 0};
+}
+
+template <class TransferFunction> void HingeJoint::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    TransferAnchorAndAxis(transfer);
+    transfer.Transfer(m_UseSpring, "m_UseSpring");
+    transfer.Align();
+    transfer.Transfer(m_Spring, "m_Spring");
+    transfer.Transfer(m_UseMotor, "m_UseMotor");
+    transfer.Align();
+    transfer.Transfer(m_Motor, "m_Motor");
+    transfer.Transfer(m_UseLimits, "m_UseLimits");
+    transfer.Align();
+    transfer.Transfer(m_Limits, "m_Limits");
+    TransferBreakLimits(transfer);
+}
+
+IMPLEMENT_CLASS(HingeJoint)
+
+} // namespace Nuvak

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Runtime/Dynamics/Joint.h"
+
+// Angles are in degrees.
+
+struct JointSpring {
+    float spring = 0;
+    float damper = 0;
+    float targetPosition = 0;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+};
+
+struct JointMotor {
+    float targetVelocity = 0;
+    float force = 0;
+    int freeSpin = 0; ///< unless 0, it never slows a faster turn down
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+};
+
+struct JointLimits {
+    float min = 0, max = 0;
+    float minBounce = 0, maxBounce = 0;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+};
+
+namespace Nuvak {
+
+/// Lets a body turn about the axis. Spring, motor and limits may all be on together.
+class HingeJoint : public Joint {
+    DECLARE_CLASS(HingeJoint, Joint)
+private:
+    void Describe(JointSettings& joint) const override;
+
+    bool m_UseSpring = false;
+    JointSpring m_Spring;
+    bool m_UseMotor = false;
+    JointMotor m_Motor;
+    bool m_UseLimits = false;
+    JointLimits m_Limits;
+};
+
+} // namespace Nuvak

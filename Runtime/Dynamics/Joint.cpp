@@ -1,0 +1,141 @@
+#include "Runtime/Dynamics/Joint.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
+#include "Runtime/Meshes/LocalAABB.h"
+
+namespace Nuvak {
+
+// Life
+
+void Joint::ResetToDefaults() {
+    Super::ResetToDefaults();
+    AABB bounds;
+    if (GetGameObject() && CalculateLocalAABB(*GetGameObject(), bounds)) m_Anchor = {0, bounds.GetMax().y, 0};
+}
+
+void Joint::CheckConsistency() {
+    Super::CheckConsistency();
+    if (m_ConnectedBody == PPtr(GetComponent<Rigidbody>())) m_ConnectedBody = nullptr;
+}
+
+void Joint::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    Create();
+}
+
+void Joint::Deactivate(DeactivateMode mode) {
+    Super::Deactivate(mode);
+    Release();
+}
+
+void Joint::Create() {
+    Release();
+    auto* body = GetComponent<Rigidbody>();
+    if (!body || !IsActive()) return;
+    body->EnterScene();
+    m_Actors[0] = body->GetActor();
+    m_Actors[1] = {};
+    if (Rigidbody* connected = m_ConnectedBody; connected && connected->IsActive()) {
+        connected->EnterScene();
+        m_Actors[1] = connected->GetActor();
+    } else if (connected) {
+        connected->AddWaitingJoint(m_WaitingNode);
+    }
+
+    JointSettings joint;
+    joint.frames[0] = GetFrame(0);
+    joint.frames[1] = GetFrame(1);
+    joint.breakForce = m_BreakForce;
+    joint.breakTorque = m_BreakTorque;
+    Describe(joint);
+    m_Joint = GetPhysicsScene().CreateJoint(m_Actors[0], m_Actors[1], joint, this);
+}
+
+void Joint::Release() {
+    m_WaitingNode.RemoveFromList();
+    if (m_Joint) GetPhysicsScene().DestroyJoint(std::exchange(m_Joint, {}));
+}
+
+/// From the actors' poses and not the transforms', which may be showing a pose between two steps.
+JointFrame Joint::GetFrame(int side) const {
+    const PhysicsScene& scene = GetPhysicsScene();
+    const PhysicsPose own = scene.GetPose(m_Actors[0]), toSide = Inverse(scene.GetPose(m_Actors[side]));
+
+    Vector3f axis = m_Axis.LengthSquared() < kMathEpsilon ? Vector3f::kRight : m_Axis;
+    Vector3f normal = GetNormal(axis);
+    OrthonormalizeVectors(axis, normal);
+    const Quaternionf turn = HasWorldAxes() ? toSide.rotation : toSide.rotation * own.rotation;
+
+    const Vector3f anchor = GetComponent<Rigidbody>()->ToActorSpace(m_Anchor);
+    return {side == 0 ? anchor : toSide * (own * anchor), turn * axis, turn * normal};
+}
+
+// Settings
+
+void Joint::Change(const std::function<void(JointSettings&)>& change) {
+    PhysicsScene& scene = GetPhysicsScene();
+    if (!scene.Exists(m_Joint)) return;
+    JointSettings joint = scene.GetJoint(m_Joint);
+    change(joint);
+    scene.SetJoint(m_Joint, joint);
+}
+
+Rigidbody* Joint::GetConnectedBody() const { return m_ConnectedBody; }
+
+void Joint::SetConnectedBody(Rigidbody* body) {
+    if (m_ConnectedBody == PPtr(body) && GetPhysicsScene().Exists(m_Joint)) return;
+    m_ConnectedBody = body;
+    Create();
+}
+
+void Joint::SetAnchor(const Vector3f& anchor) {
+    m_Anchor = anchor;
+    Change([this](JointSettings& joint) {
+        for (int side = 0; side < 2; ++side) joint.frames[side].anchor = GetFrame(side).anchor;
+    });
+}
+
+void Joint::SetAxis(const Vector3f& axis) {
+    m_Axis = axis;
+    UpdateAxes();
+}
+
+void Joint::UpdateAxes() {
+    Change([this](JointSettings& joint) {
+        for (int side = 0; side < 2; ++side) {
+            const JointFrame frame = GetFrame(side);
+            joint.frames[side] = {joint.frames[side].anchor, frame.axis, frame.normal};
+        }
+    });
+}
+
+void Joint::SetBreakForce(float force) {
+    m_BreakForce = force;
+    Change([=](JointSettings& joint) { joint.breakForce = force; });
+}
+
+void Joint::SetBreakTorque(float torque) {
+    m_BreakTorque = torque;
+    Change([=](JointSettings& joint) { joint.breakTorque = torque; });
+}
+
+SoftJointLimit Joint::ToRadians(SoftJointLimit limit) {
+    limit.limit = DegreesToRadians(limit.limit);
+    return limit;
+}
+
+void Joint::SetTwistLimits(JointSettings& joint, const SoftJointLimit& low, const SoftJointLimit& high) {
+    joint.lowTwistLimit = ToRadians(low);
+    joint.highTwistLimit = ToRadians(high);
+    if (low.limit > high.limit) std::swap(joint.lowTwistLimit, joint.highTwistLimit);
+}
+
+template <class TransferFunction> void Joint::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_ConnectedBody, "m_ConnectedBody");
+}
+
+IMPLEMENT_CLASS(Joint)
+
+} // namespace Nuvak

@@ -1,0 +1,86 @@
+#include "Runtime/Dynamics/MeshCollider.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Meshes/MeshFilter.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+namespace {
+
+constexpr int kAnyScale = ScaleTypeUniform | ScaleTypeNonUniform;
+
+/// But for the rounding that turning a transform brings.
+bool IsSameScale(const Matrix3x3f& a, const Matrix3x3f& b) {
+    for (int i = 0; i < 3; ++i)
+        if (!(Distance(a.GetColumn(i), b.GetColumn(i)) <= kMathEpsilon * a.GetColumn(i).Length())) return false;
+    return true;
+}
+
+} // namespace
+
+void MeshCollider::InitializeClass() {
+    RegisterMessage<MeshCollider, "OnDidModifyMeshDelete", &MeshCollider::MeshDeleted>();
+}
+
+Mesh* MeshCollider::GetSharedMesh() const { return m_Mesh; }
+
+void MeshCollider::SetSharedMesh(Mesh* mesh) {
+    if (m_Cooked && m_Mesh == PPtr<Mesh>(mesh)) return;
+    m_Mesh = mesh;
+    ForgetCookedMesh();
+    UpdateGeometry();
+}
+
+void MeshCollider::SetConvex(bool convex) {
+    if (std::exchange(m_Convex, convex) == convex) return;
+    ForgetCookedMesh();
+    UpdateGeometry();
+}
+
+void MeshCollider::ResetToDefaults() {
+    Super::ResetToDefaults();
+    if (const auto* filter = GetComponent<MeshFilter>(); filter && !GetSharedMesh()) m_Mesh = filter->GetSharedMesh();
+}
+
+void MeshCollider::Deactivate(DeactivateMode mode) {
+    Super::Deactivate(mode);
+    ForgetCookedMesh();
+}
+
+std::optional<ShapeGeometry> MeshCollider::MakeGeometry(const Transform& transform) {
+    Mesh* mesh = m_Mesh;
+    if (!mesh) return std::nullopt;
+    const Matrix4x4f scale = transform.GetWorldScaleMatrix(kAnyScale);
+    if (m_Cooked && IsSameScale(Matrix3x3f::FromMatrix4x4(scale), m_CookedScale)) return MeshGeometry{m_Cooked};
+
+    const int scaleType = transform.GetWorldScaleType();
+    m_Cooked = scaleType & kAnyScale ? mesh->CookCollisionMesh(m_Convex, scale, scaleType & ScaleTypeNegative)
+                                     : mesh->GetCollisionMesh(m_Convex);
+    m_CookedScale = Matrix3x3f::FromMatrix4x4(scale);
+    mesh->AddUser(m_MeshNode);
+    if (m_Cooked) return MeshGeometry{m_Cooked};
+    ReportMessage("The mesh '" + std::string(mesh->GetName()) + "' has nothing to collide with.", kLogError,
+                  GetInstanceID());
+    return std::nullopt;
+}
+
+void MeshCollider::ForgetCookedMesh() {
+    m_Cooked = nullptr;
+    m_MeshNode.RemoveFromList();
+}
+
+void MeshCollider::MeshDeleted() {
+    ForgetCookedMesh();
+    ReleaseShape();
+}
+
+template <class TransferFunction> void MeshCollider::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_SmoothSphereCollisions, "m_SmoothSphereCollisions");
+    transfer.Transfer(m_Convex, "m_Convex");
+    transfer.Align();
+    transfer.Transfer(m_Mesh, "m_Mesh");
+}
+
+IMPLEMENT_CLASS(MeshCollider)

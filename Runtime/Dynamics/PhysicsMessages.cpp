@@ -1,0 +1,138 @@
+#include "Runtime/Dynamics/PhysicsMessages.h"
+
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/Dynamics/Joint.h"
+#include "Runtime/PhysicsKit/PhysicsScene.h"
+
+namespace {
+
+class NoImmediateDestroy {
+public:
+    NoImmediateDestroy() { SetDisallowImmediateDestroy(true); }
+    ~NoImmediateDestroy() { SetDisallowImmediateDestroy(m_WasDisallowed); }
+    NoImmediateDestroy(const NoImmediateDestroy&) = delete;
+    NoImmediateDestroy& operator=(const NoImmediateDestroy&) = delete;
+
+private:
+    const bool m_WasDisallowed = IsImmediateDestroyDisallowed();
+};
+
+template <class Record> std::optional<Record>& PlaceOf(std::vector<std::optional<Record>>& records, uint32_t number) {
+    if (number >= records.size()) records.resize(number + 1);
+    return records[number];
+}
+
+/// For a game object that is being destroyed, "OnDestroy" is the end of everything.
+void SendTo(Nuvak::GameObject* receiver, MessageIdentifier message, const MessageData& data) {
+    if (receiver && !receiver->IsBeingDestroyed()) receiver->DispatchMessage(message, data);
+}
+
+} // namespace
+
+void PhysicsMessages::Deliver() {
+    RecordTouches();
+    {
+        const NoImmediateDestroy guard;
+        for (const TriggerReport& report : m_Scene.GetTriggerReports()) {
+            std::optional<TriggerRecord>& record = m_Triggers[report.number];
+            switch (report.state) {
+            case TouchState::Begin: Send("OnTriggerEnter", *record); break;
+            case TouchState::Stay: Send("OnTriggerStay", *record); break;
+            case TouchState::End: End(record); break;
+            }
+        }
+        for (const ContactReport& report : m_Scene.GetContactReports()) {
+            std::optional<ContactRecord>& record = m_Contacts[report.number];
+            switch (report.state) {
+            case TouchState::Begin: Send("OnCollisionEnter", *record); break;
+            case TouchState::Stay: Send("OnCollisionStay", *record); break;
+            case TouchState::End: End(record); break;
+            }
+        }
+    }
+    DeliverJointBreaks();
+}
+
+/// Finds out who all the shapes and joints are before any script runs, which may take them out of the scene.
+void PhysicsMessages::RecordTouches() {
+    for (const TriggerReport& report : m_Scene.GetTriggerReports()) {
+        if (report.state != TouchState::Begin) continue;
+        Collider* other = Collider::Of(report.other);
+        PlaceOf(m_Triggers, report.number) = {Collider::Of(report.trigger), other, &other->GetReceiver()};
+    }
+    for (const ContactReport& report : m_Scene.GetContactReports()) {
+        if (report.state == TouchState::End) continue;
+        std::optional<ContactRecord>& record = PlaceOf(m_Contacts, report.number);
+        if (report.state == TouchState::Begin) record.emplace();
+        record->relativeVelocity = report.relativeVelocity;
+        record->points = m_Scene.GetContactPoints().subspan(report.firstPoint, report.pointCount);
+        for (int i = 0; i < 2; ++i) {
+            ContactSide& side = record->sides[i];
+            side.collider = static_cast<Collider*>(m_Scene.GetUserData(record->points[0].shapes[i]));
+            if (report.state != TouchState::Begin) continue;
+            side.body = side.collider->GetRigidbody();
+            side.gameObject = &side.collider->GetReceiver();
+        }
+    }
+    m_BrokenJoints.clear();
+    for (const JointBreakReport& report : m_Scene.GetJointBreakReports())
+        m_BrokenJoints.emplace_back(static_cast<Nuvak::Joint*>(m_Scene.GetUserData(report.joint))->GetInstanceID(),
+                                    report.impulse);
+}
+
+void PhysicsMessages::DeliverJointBreaks() {
+    for (const auto& [instanceID, impulse] : m_BrokenJoints) {
+        auto* joint = static_cast<Nuvak::Joint*>(Object::LookUpInstanceID(instanceID));
+        if (!joint) continue;
+        if (joint->IsActive()) {
+            const NoImmediateDestroy guard;
+            joint->GetGameObject()->DispatchMessage("OnJointBreak", impulse);
+        }
+        DestroyObjectImmediate(joint, true);
+    }
+}
+
+void PhysicsMessages::EndTouchesOf(const Nuvak::Component& component) {
+    const NoImmediateDestroy guard;
+    for (std::optional<TriggerRecord>& record : m_Triggers)
+        if (record && (record->trigger == &component || record->other == &component)) End(record);
+    for (std::optional<ContactRecord>& record : m_Contacts)
+        for (int i = 0; i < 2 && record; ++i) {
+            ContactSide& side = record->sides[i];
+            if (side.body ? side.body == &component : side.collider == &component)
+                End(record);
+            else if (side.collider == &component)
+                side.collider = nullptr;
+        }
+}
+
+void PhysicsMessages::EndAllTouches() {
+    const NoImmediateDestroy guard;
+    for (std::optional<TriggerRecord>& record : m_Triggers) End(record);
+    for (std::optional<ContactRecord>& record : m_Contacts) End(record);
+}
+
+void PhysicsMessages::Send(MessageIdentifier message, const TriggerRecord& record) {
+    SendTo(record.trigger->GetGameObject(), message, *record.other);
+    SendTo(record.otherReceiver, message, *record.trigger);
+}
+
+void PhysicsMessages::Send(MessageIdentifier message, const ContactRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        Collision collision(record, side);
+        SendTo(record.sides[side].gameObject, message, collision);
+    }
+}
+
+void PhysicsMessages::End(std::optional<TriggerRecord>& record) {
+    if (!record) return;
+    Send("OnTriggerExit", *record);
+    record.reset();
+}
+
+void PhysicsMessages::End(std::optional<ContactRecord>& record) {
+    if (!record) return;
+    record->points = {};
+    Send("OnCollisionExit", *record);
+    record.reset();
+}
