@@ -135,7 +135,8 @@ void PhysicsWorld::SlowFastBodies(float seconds) {
 void PhysicsWorld::FindTouches(const PhysicsSettings& settings, float seconds) {
     m_Contacts.StartStep();
     m_Triggers.StartStep();
-    m_FoundPoints.clear();
+    contactReports.clear();
+    contactPoints.clear();
 
     const float greatestDepth = settings.maxPushSpeed * seconds / getSolverInfo().m_erp2;
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
@@ -153,7 +154,7 @@ void PhysicsWorld::FindTouches(const PhysicsSettings& settings, float seconds) {
         }
         SeeContact(manifold, settings.touchDistance, seconds);
     }
-    ReportContacts();
+    ReportEndedContacts();
     ReportTriggers();
 }
 
@@ -185,45 +186,42 @@ void PhysicsWorld::SeeContact(const btPersistentManifold& manifold, float touchD
         }
         if (!arrives) return;
         touch = &m_Contacts.Begin(first->id, second->id);
-        touch->data.bodies[0] = first->body.get();
-        touch->data.bodies[1] = second->body.get();
     }
+    // Each time: a body may have left the world and come back since the last step.
+    touch->data.bodies[0] = first->body.get();
+    touch->data.bodies[1] = second->body.get();
     if (!touch->isNew && reporting != ContactReporting::BeginEndAndStay) return;
 
-    touch->data.relativeVelocity = FromBullet(first->body->getLinearVelocity() - second->body->getLinearVelocity());
-    const auto index = static_cast<uint32_t>(touch - m_Contacts.GetTouches().data());
+    ContactReport& report = GetReport(*touch);
     for (int i = 0; i < manifold.getNumContacts(); ++i) {
         const btManifoldPoint& point = manifold.getContactPoint(i);
         const btVector3 normal = isSwapped ? -point.m_normalWorldOnB : point.m_normalWorldOnB;
-        m_FoundPoints.push_back({index,
-                                 {{ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0),
-                                   ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1)},
-                                  FromBullet(point.m_positionWorldOnB),
-                                  FromBullet(normal)}});
-        ++touch->data.pointCount;
+        contactPoints.push_back({{ContactDispatcher::ShapeOf(point, isSwapped ? 1 : 0),
+                                  ContactDispatcher::ShapeOf(point, isSwapped ? 0 : 1)},
+                                 FromBullet(point.m_positionWorldOnB),
+                                 FromBullet(normal)});
+        ++report.pointCount;
     }
 }
 
-void PhysicsWorld::ReportContacts() {
-    contactReports.clear();
-    uint32_t total = 0;
-    for (auto& touch : m_Contacts.GetTouches()) {
-        const uint32_t count = std::exchange(touch.data.pointCount, 0);
-        if (count == 0) continue;
-        touch.data.nextPoint = total;
-        contactReports.push_back({touch.isNew ? TouchState::Begin : TouchState::Stay,
-                                  touch.number,
-                                  {touch.first, touch.second},
-                                  touch.data.relativeVelocity,
-                                  total,
-                                  count});
-        total += count;
+/// The touch's report of this step. Its points are the last ones, so that those of one more manifold can follow.
+ContactReport& PhysicsWorld::GetReport(ContactTable::Touch& touch) {
+    const auto end = static_cast<uint32_t>(contactPoints.size());
+    if (touch.data.report < contactReports.size() && contactReports[touch.data.report].number == touch.number) {
+        ContactReport& report = contactReports[touch.data.report];
+        if (report.firstPoint + report.pointCount == end) return report;
+        for (uint32_t i = 0; i < report.pointCount; ++i) contactPoints.push_back(contactPoints[report.firstPoint + i]);
+        report.firstPoint = end;
+        return report;
     }
-    // The points of a pair may come from several manifolds; here they get together.
-    contactPoints.resize(total);
-    for (const FoundPoint& found : m_FoundPoints)
-        contactPoints[m_Contacts.GetTouches()[found.touch].data.nextPoint++] = found.point;
+    touch.data.report = static_cast<uint32_t>(contactReports.size());
+    const btVector3 velocity = touch.data.bodies[0]->getLinearVelocity() - touch.data.bodies[1]->getLinearVelocity();
+    const TouchState state = touch.isNew ? TouchState::Begin : TouchState::Stay;
+    contactReports.push_back({state, touch.number, {touch.first, touch.second}, FromBullet(velocity), end, 0});
+    return contactReports.back();
+}
 
+void PhysicsWorld::ReportEndedContacts() {
     const auto rests = [](const ContactTouch& touch) {
         return touch.bodies[0] && touch.bodies[1] && !touch.bodies[0]->isActive() && !touch.bodies[1]->isActive();
     };

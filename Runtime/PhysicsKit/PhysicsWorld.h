@@ -45,16 +45,11 @@ public:
 private:
     struct ContactTouch {
         const btRigidBody* bodies[2]; ///< null once they left the world
-        Vector3f relativeVelocity;
-        uint32_t pointCount = 0;
-        uint32_t nextPoint = 0;
+        uint32_t report = 0;          ///< its place among the reports, if it has one in this step
     };
+    using ContactTable = TouchTable<ActorId, ContactTouch>;
     struct TriggerTouch {
         bool isAwake = true;
-    };
-    struct FoundPoint {
-        uint32_t touch;
-        ShapeContact point;
     };
 
     void ApplyForces(const PhysicsSettings& settings, float seconds);
@@ -62,15 +57,15 @@ private:
     void FindTouches(const PhysicsSettings& settings, float seconds);
     void SeeContact(const btPersistentManifold& manifold, float touchDistance, float seconds);
     void SeeTrigger(const btPersistentManifold& manifold);
-    void ReportContacts();
+    ContactReport& GetReport(ContactTable::Touch& touch);
+    void ReportEndedContacts();
     void ReportTriggers();
     void LimitSpins();
     void SlowFastBodies(float seconds);
 
     std::vector<ActorRecord*> m_Bodies;
     std::vector<ShapeRecord*> m_BodyTriggers;
-    TouchTable<ActorId, ContactTouch> m_Contacts;
+    ContactTable m_Contacts;
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
-    std::vector<FoundPoint> m_FoundPoints;
     std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back
 };

@@ -9,7 +9,6 @@
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include <algorithm>
-#include <deque>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -32,7 +31,7 @@ public:
         const uint32_t index = m_Free.back();
         m_Free.pop_back();
         Slot& slot = m_Slots[index];
-        slot.record.emplace();
+        slot.record = std::make_unique<Record>();
         return {Id{index, slot.generation}, *slot.record};
     }
     void Remove(Id id) {
@@ -44,7 +43,7 @@ public:
     Record* Find(Id id) {
         if (id.index >= m_Slots.size()) return nullptr;
         Slot& slot = m_Slots[id.index];
-        return slot.generation == id.generation && slot.record ? &*slot.record : nullptr;
+        return slot.generation == id.generation ? slot.record.get() : nullptr;
     }
     /// New records then take their places in the order in which they would in a new table.
     void SortFreePlaces() { std::ranges::sort(m_Free, std::greater()); }
@@ -58,9 +57,9 @@ public:
 private:
     struct Slot {
         uint32_t generation = 1;
-        std::optional<Record> record;
+        std::unique_ptr<Record> record;
     };
-    std::deque<Slot> m_Slots;
+    std::vector<Slot> m_Slots;
     std::vector<uint32_t> m_Free;
 };
 
