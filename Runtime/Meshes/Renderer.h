@@ -55,6 +55,7 @@ public:
     virtual AABB GetLocalAABB() const = 0;
     AABB GetWorldAABB() const;
 
+    bool HasSomethingToDraw() const { return m_HasSomethingToDraw; }
     bool IsVisible() const { return m_VisiblePlace.IsTaken(); }
     /// Says something only while the renderer is visible.
     const VisibilityNode& GetVisibilityNode() const { return m_Node; }

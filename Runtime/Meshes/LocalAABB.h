@@ -1,0 +1,8 @@
+#pragma once
+
+#include "Runtime/BaseClasses/GameObject.h"
+#include "Runtime/Math/AABB.h"
+
+/// The box around what an object shows, in its own space: that of its renderer while this draws, else that of its
+/// mesh. False, and an empty box, when it has neither.
+bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box);
