@@ -5,6 +5,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Meshes/CompressedMesh.h"
 #include "Runtime/Meshes/MeshGeometry.h"
+#include "Runtime/Meshes/TriangleStrips.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -23,22 +24,11 @@ AABB GetBoundsOf(std::span<const Vector3f> vertices) {
     return bounds.ToAABB();
 }
 
-/// Whether three indices that follow each other in a strip are a triangle, and don't only lead from one to the next.
-bool IsTriangle(const uint16_t* corners) {
-    return corners[0] != corners[1] && corners[1] != corners[2] && corners[0] != corners[2];
-}
-
 void AppendTriangles(std::span<const uint16_t> indices, bool isStrip, std::vector<uint32_t>& triangles) {
-    if (!isStrip) {
+    if (isStrip)
+        StripToTriangles(indices, triangles);
+    else
         triangles.insert(triangles.end(), indices.begin(), indices.end());
-        return;
-    }
-    for (size_t i = 0; i + 2 < indices.size(); ++i) {
-        const uint16_t* corners = &indices[i];
-        if (!IsTriangle(corners)) continue;
-        const bool isTurned = i % 2; // every other triangle of a strip runs the other way round
-        triangles.insert(triangles.end(), {corners[isTurned], corners[!isTurned], corners[2]});
-    }
 }
 
 /// Reports indices that a submesh can't have.
@@ -194,11 +184,7 @@ bool Mesh::SetIndices(std::span<const uint32_t> indices, int subMeshIndex, int f
 void Mesh::UpdateSubMeshRange(SubMesh& subMesh) {
     const std::span<const uint16_t> indices = GetIndices(subMesh);
     IndexRange& range = subMesh.range;
-    range.triangleCount = static_cast<int>(indices.size() / 3);
-    if (range.isTriStrip) {
-        range.triangleCount = 0;
-        for (size_t i = 0; i + 2 < indices.size(); ++i) range.triangleCount += IsTriangle(&indices[i]);
-    }
+    range.triangleCount = range.isTriStrip ? CountTrianglesInStrip(indices) : static_cast<int>(indices.size() / 3);
     range.firstVertex = range.vertexCount = 0;
     subMesh.localAABB = {};
     if (indices.empty()) return;
@@ -267,6 +253,10 @@ void Mesh::RecalculateNormals() {
 
 void Mesh::Optimize() {
     RecalculateBounds();
+    std::vector<uint32_t> strip;
+    for (int subMesh = 0; subMesh < GetSubMeshCount(); ++subMesh)
+        if (!GetSubMesh(subMesh).range.isTriStrip && TrianglesToStrip(GetSubMeshTriangles(subMesh), strip))
+            SetTriangles(strip, subMesh, true);
     DidModify(false, true);
 }
 
@@ -327,15 +317,23 @@ VBO* Mesh::GetVertexBuffer(uint32_t requestedChannels) {
     const bool sendsVertices = m_VerticesDirty || channels != m_UploadedChannels || m_VertexBuffer.IsVertexBufferLost();
     if (!sendsVertices && !m_IndicesDirty) return &m_VertexBuffer;
 
-    if (channels & ChannelMask(kChannelColor) && m_Colors.empty())
-        m_Colors.assign(m_Vertices.size(), {255, 255, 255, 255});
-
-    const VertexStreamData streams = GetVertexStreams(channels);
-    if (sendsVertices) m_VertexBuffer.UpdateVertexData(streams);
-    m_VertexBuffer.UpdateIndexData(streams);
+    if (sendsVertices)
+        UploadToVBO(channels, m_VertexBuffer);
+    else
+        m_VertexBuffer.UpdateIndexData(GetVertexStreams(channels));
     m_UploadedChannels = channels;
     m_VerticesDirty = m_IndicesDirty = false;
     return &m_VertexBuffer;
+}
+
+bool Mesh::UploadToVBO(uint32_t channels, VBO& buffer) {
+    if (m_Indices.empty()) return false;
+    if (channels & ChannelMask(kChannelColor) && m_Colors.empty())
+        m_Colors.assign(m_Vertices.size(), {255, 255, 255, 255});
+    const VertexStreamData streams = GetVertexStreams(channels);
+    buffer.UpdateVertexData(streams);
+    buffer.UpdateIndexData(streams);
+    return true;
 }
 
 VertexStreamData Mesh::GetVertexStreams(uint32_t channels) const {

@@ -90,7 +90,7 @@ public:
     void SetBounds(const AABB& bounds);
     void RecalculateBounds();
     void RecalculateNormals();
-    /// Tightens the bounds. Lists stay lists: strips would draw no faster.
+    /// Tightens the bounds, and makes a strip of each list that has one.
     void Optimize();
     /// Becomes the source with all its vertices moved by a matrix.
     void CopyTransformed(const Mesh& source, const Matrix4x4f& matrix);
@@ -103,6 +103,8 @@ public:
     /// The mesh on the device with at least the requested channels, as far as it has them. Null without triangles.
     /// Requested colours are white where there are none, and the second texture coordinates the first.
     VBO* GetVertexBuffer(uint32_t requestedChannels);
+    /// Fills any buffer in the same way, such as that of a renderer that moves the vertices. False without triangles.
+    bool UploadToVBO(uint32_t channels, VBO& buffer);
     /// The arrays that these channels of the vertex buffer are filled from.
     VertexStreamData GetVertexStreams(uint32_t channels) const;
 

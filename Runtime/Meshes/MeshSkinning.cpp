@@ -4,8 +4,9 @@
 #include <vector>
 
 void DeformSkinnedMesh(const SkinMeshInfo& info) {
-    // One matrix for each bone, so that a vertex blends at most four.
-    std::vector<Matrix4x4f> matrices(info.bones.size());
+    // One matrix for each bone, so that a vertex blends at most four. Their room stays for the next mesh.
+    thread_local std::vector<Matrix4x4f> matrices;
+    matrices.resize(info.bones.size());
     MultiplyMatrixArrayWithBase4x4(info.rootMatrix, info.bones.data(), info.bindPoses.data(), matrices.data(),
                                    matrices.size());
     SkinVertices(info.layout, info.bonesPerVertex, matrices.data(), info.influences, info.source, info.destination,

@@ -60,6 +60,14 @@ TEST(Mesh, UnrollsStripsAndKeepsSubMeshesApart) {
     EXPECT_THAT(mesh->GetTriangles(), ElementsAre(0, 2, 3, 1, 2, 3));
 }
 
+TEST(Mesh, OptimizingMakesStripsOfLists) {
+    const auto mesh = MakeSquare();
+    mesh->SetTriangles(std::vector<uint32_t>{0, 1, 2, 2, 1, 3}, 0);
+    mesh->Optimize();
+    EXPECT_THAT(mesh->GetTriangleStrip(0), ElementsAre(3, 2, 1, 0));
+    EXPECT_THAT(mesh->GetTriangleStrip(1), ElementsAre(0, 1, 3, 2));
+}
+
 TEST(Mesh, FitsItsArraysToTheVertices) {
     const auto mesh = MakeSquare();
     mesh->SetUv(std::vector<Vector2f>(4, {1, 1}));
