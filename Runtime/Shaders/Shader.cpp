@@ -17,6 +17,15 @@ PPtr<Shader>& DefaultShader() {
     return shader;
 }
 
+void PrintUnsupported(const std::string& name, const ShaderErrors& errors) {
+    ConsolePrintf("Unsupported: %s\n", name.c_str());
+    for (const auto& [line, message, isWarning] : errors.Entries()) {
+        if (isWarning) continue;
+        const std::string place = line > 0 ? "line " + std::to_string(line) + ": " : "";
+        ConsolePrintf("    %s%s\n", place.c_str(), message.c_str());
+    }
+}
+
 } // namespace
 
 Shader* Shader::Find(std::string_view name) {
@@ -58,7 +67,7 @@ void Shader::Parse() {
     m_IsParsing = false;
 
     if (m_IntShader) return;
-    ConsolePrintf("Unsupported: %s\n", parsed.name.c_str());
+    PrintUnsupported(parsed.name, errors);
     m_IntShader = GetDefault().m_IntShader;
 }
 

@@ -6,7 +6,7 @@
 #include <memory>
 
 /// An asset with a shader text, which the device runs once the object is awake. The shader is then called as its text
-/// says. A text that can't run draws magenta.
+/// says. A text that can't run draws magenta, and the console names its errors.
 class Shader : public TextAsset {
     DECLARE_CLASS(Shader, TextAsset)
 public:

@@ -1,113 +1,90 @@
-// The shader texts that the game ships, on the real device.
+// The shader texts that the game ships, in the real player.
 
-#include "Runtime/Graphics/Texture2D.h"
+#include "Runtime/Graphics/BuiltinTextures.h"
+#include "Runtime/Loading/BuiltinResources.h"
 #include "Tests/Pictures.h"
-#include "Tests/Runtime/Shaders/ShaderAssets.h"
-#include "Tools/Import/Importers.h"
-
-#include <cmath>
-#include <filesystem>
-#include <numbers>
-#include <set>
+#include "Tests/PlayerFixture.h"
+#include "Tests/TestShapes.h"
 
 namespace {
 
-/// The near half of a ball, with a colour for each vertex.
-class Ball {
-public:
-    Ball() {
-        constexpr int kColumns = 24, kRows = 12;
-        for (int row = 0; row <= kRows; ++row)
-            for (int column = 0; column <= kColumns; ++column) {
-                const float u = static_cast<float>(column) / kColumns, v = static_cast<float>(row) / kRows;
-                const float around = (u + 1) * std::numbers::pi_v<float>, up = (v - 0.5f) * std::numbers::pi_v<float>;
-                m_Vertices.push_back({std::cos(around) * std::cos(up), std::sin(up), std::sin(around) * std::cos(up)});
-                m_Colors.push_back(ColorRGBA32::FromColorRGBAf({1, v, 0.5f, v}));
-                m_TexCoords.push_back({u * 2, v * 2});
-                if (row == kRows || column == kColumns) continue;
-                const int first = row * (kColumns + 1) + column, above = first + kColumns + 1;
-                for (const int index : {first, above, first + 1, first + 1, above, above + 1})
-                    m_Indices.push_back(static_cast<uint16_t>(index));
-            }
-        VertexStreamData streams;
-        streams.channels = {m_Vertices.data(),  m_Vertices.data(), m_Colors.data(),
-                            m_TexCoords.data(), nullptr,           nullptr};
-        streams.vertexCount = static_cast<int>(m_Vertices.size());
-        streams.indices = m_Indices.data();
-        streams.indexCount = static_cast<int>(m_Indices.size());
-        m_Buffer.UpdateVertexData(streams);
-        m_Buffer.UpdateIndexData(streams);
+constexpr int kColumns = 8, kPictureSide = 768;
+
+constexpr std::string_view kStage = R"(
+BuildSettings: {levels: [Levels/Stage]}
+PlayerSettings: {defaultScreenWidth: 768, defaultScreenHeight: 768}
+--- # Levels/Stage
+objects:
+  - Camera:
+      components:
+        - Transform: {m_LocalPosition: {x: 7, y: -7, z: -10}}
+        - Camera: {orthographic: true, orthographic size: 8, m_BackGroundColor: [0.35, 0.45, 0.55, 1]}
+  - Sun:
+      components:
+        - Transform: {m_LocalRotation: [45, 40, 0]}
+        - Light: {m_Type: 1, m_Intensity: 0.45}
+)";
+
+constexpr std::string_view kBrokenText = R"(Shader "Broken" {
+    SubShader {
+        Pass { Blend One }
     }
+})";
 
-    void Draw(const VertexChannelBindings& channels) {
-        const int count = static_cast<int>(m_Indices.size());
-        m_Buffer.DrawIndexed(channels, {0, count, false, count / 3, 0, static_cast<int>(m_Vertices.size())});
-    }
-
-private:
-    std::vector<Vector3f> m_Vertices;
-    std::vector<ColorRGBA32> m_Colors;
-    std::vector<Vector2f> m_TexCoords;
-    std::vector<uint16_t> m_Indices;
-    VBO m_Buffer;
-};
-
-template <class Paint> Texture2D* MakeTexture(Paint paint) {
-    constexpr int kSize = 64;
+/// The built-in one, with a colour and an alpha for each corner.
+Mesh* MakeCube() {
+    Mesh* const cube = Mesh::Create();
+    cube->CopyTransformed(*GetBuiltinResource<Mesh>("Cube.fbx"), {});
     std::vector<ColorRGBAf> colors;
-    for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) colors.push_back(paint((x + 0.5f) / kSize, (y + 0.5f) / kSize));
-    Texture2D* const texture = Texture2D::Create(kSize, kSize, TextureFormat::RGBA32, false);
-    texture->SetPixels(colors);
-    texture->Apply();
-    return texture;
+    for (const Vector3f& corner : cube->GetVertices())
+        colors.push_back({1, 0.75f + corner.x / 2, 0.6f, 0.75f + corner.y / 2});
+    cube->SetColors(colors);
+    return cube;
 }
+
+/// Solid orange and nearly clear white.
+Texture2D* MakeChequers() {
+    return MakeBuiltinTexture(64, 64, TextureFormat::RGBA32, [](int x, int y) {
+        return (x < 32) != (y < 32) ? ColorRGBA32{230, 140, 50, 255} : ColorRGBA32{240, 230, 205, 75};
+    });
+}
+
+Texture2D* MakeSurroundings() {
+    return MakeBuiltinTexture(64, 64, TextureFormat::RGBA32, [](int x, int y) {
+        return ColorRGBA32{0, static_cast<uint8_t>(y * 3), static_cast<uint8_t>(x * 4), 255};
+    });
+}
+
+using BuiltinShaders = PlayerFixture;
 
 } // namespace
 
-TEST_F(ShaderAssets, OfTheGameLookAsTheyShould) {
-    std::set<std::filesystem::path> paths;
-    for (const auto& file : std::filesystem::directory_iterator(SOURCE_FOLDER "/Content/Builtin/Shaders"))
-        paths.insert(file.path());
+// Row by row in the order of the built-in resources. Those that draw nothing but depth leave their place empty.
+TEST_F(BuiltinShaders, DrawACubeEachAndABrokenOneIsMagenta) {
+    StartPlayer(kStage);
     std::vector<Shader*> shaders;
-    for (const auto& path : paths) {
-        shaders.push_back(static_cast<Shader*>(ImportFile(path).objects[0]));
-        List(shaders.back(), std::string(shaders.back()->GetName()));
+    for (const BuiltinResource& resource : ListBuiltinResources())
+        if (resource.className == "Shader") shaders.push_back(GetBuiltinResource<Shader>(resource.name));
+
+    testing::internal::CaptureStdout();
+    EXPECT_FALSE(shaders.emplace_back(CreateObject<Shader>())->SetScript(kBrokenText));
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Unsupported: Broken\n    line 3: Parse error: syntax error\n");
+    ASSERT_LE(shaders.size(), kColumns * kColumns);
+
+    Mesh* const cube = MakeCube();
+    Texture2D *const chequers = MakeChequers(), *const surroundings = MakeSurroundings();
+    chequers->SetWrapMode(kWrapClamp);
+    for (int i = 0; i < std::ssize(shaders); ++i) {
+        Nuvak::Material* const material = Nuvak::Material::CreateMaterial(*shaders[i]);
+        for (const auto& [name, environment] : shaders[i]->GetIntShader().defaults.textures)
+            material->SetTexture(name, environment.texGen == kTexGenDisabled ? chequers : surroundings);
+        const Vector3f place = {2.0f * (i % kColumns), -2.0f * (i / kColumns), 0};
+        AddThing(cube, material, place, Vector3f::kOne * 1.1f)
+            .GetComponent<Transform>()
+            ->SetEulerDegrees({-22, 35, -15});
     }
-    shaders.push_back(&Shader::GetDefault());
-
-    Texture2D* const picture = MakeTexture([](float u, float v) {
-        const bool odd = (u < 0.5f) != (v < 0.5f);
-        return odd ? ColorRGBAf{0.9f, 0.55f, 0.2f, 1} : ColorRGBAf{0.95f, 0.9f, 0.8f, 0.3f};
-    });
-    Texture2D* const sky = MakeTexture([](float, float v) { return ColorRGBAf{0.3f, 0.5f + v / 2, v, 1}; });
-
-    constexpr int kCell = 64;
-    Ball ball;
-    GfxDevice& device = GetGfxDevice();
-    device.Clear(kClearAllBuffers, {0.35f, 0.45f, 0.55f, 1});
-    int cell = 0;
-    for (Shader* shader : shaders) {
-        device.SetViewport({cell % 8 * kCell, (7 - cell / 8) * kCell, kCell, kCell});
-        ++cell;
-        device.SetProjectionMatrix(Matrix4x4f().SetOrtho(-1.1f, 1.1f, -1.1f, 1.1f, 0.1f, 10));
-        device.SetViewMatrix(Matrix4x4f().SetScale({1, 1, -1}) * Matrix4x4f().SetTranslate({0, 0, 3}));
-        device.SetAmbient({0.15f, 0.15f, 0.15f, 0.5f});
-        device.SetLight(0, {.position = {0.5f, -0.7f, 0.5f, 0}, .color = {0.5f, 0.5f, 0.5f, 1}});
-
-        EXPECT_EQ(shader->IsSupported(), shader != &Shader::GetDefault()) << shader->GetName();
-        Nuvak::Material& material = *Nuvak::Material::CreateMaterial(*shader);
-        for (const auto& [name, environment] : shader->GetIntShader().defaults.textures)
-            if (environment.defaultTexture != FastPropertyName("bump"))
-                material.SetTexture(name, environment.texGen == kTexGenDisabled ? picture : sky);
-
-        const int subShader = shader->GetIntShader().GetActiveSubShader(false);
-        const auto passes = shader->GetIntShader().subShaders.at(subShader).UsablePasses();
-        for (int pass = 0; pass < static_cast<int>(passes.size()); ++pass)
-            if (passes[pass]->GetLightMode() <= Lumora::kVertex)
-                ball.Draw(*material.SetPassWithShader(pass, *shader, subShader));
-    }
-    ExpectPicture(ReadPicture(512, 512), "Tests/Runtime/Shaders/BuiltinShaders.png");
-    Object::DeleteObject(picture);
-    Object::DeleteObject(sky);
+    RunFrames();
+    Image picture = ReadPicture(kPictureSide, kPictureSide);
+    picture.ReformatImage(kPictureSide, kPictureSide, TextureFormat::RGB24);
+    ExpectPicture(picture, "Tests/Runtime/Shaders/BuiltinShaders.png");
 }

@@ -27,7 +27,7 @@ TEST_F(ShaderAssets, DrawMagentaWithATextThatDoesntParse) {
     Shader* const shader = Add("Broken", "SubShader { Pass { Blend } }");
     testing::internal::CaptureStdout();
     shader->Awake(kAwakeLoaded);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Unsupported: Broken\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Unsupported: Broken\n    line 1: Parse error: syntax error\n");
     EXPECT_FALSE(shader->IsSupported());
 
     const Lumora::Pass& pass = *shader->GetIntShader().subShaders[0].passes[0];
