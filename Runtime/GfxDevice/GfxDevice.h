@@ -129,7 +129,7 @@ public:
     std::unique_ptr<RenderSurface> CreateRenderColorSurface(int textureID, int width, int height,
                                                             RenderTextureFormat format);
     std::unique_ptr<RenderSurface> CreateRenderDepthSurface(int width, int height, DepthBufferFormat format);
-    /// Deletes the surface with its texture, and invalidates all state.
+    /// Deletes the surface with its texture. All other state stays: a camera may be in the middle of its picture.
     void DestroyRenderSurface(std::unique_ptr<RenderSurface>& surface);
     /// Draws into these surfaces from now on, into the window for null. False when it did so already.
     bool SetRenderTargets(const RenderSurface* color, const RenderSurface* depth);

@@ -211,7 +211,6 @@ void GfxDevice::DestroyRenderSurface(std::unique_ptr<RenderSurface>& surface) {
     if (surface->renderbuffer) gGL.DeleteRenderbuffers(1, &surface->renderbuffer);
     m_Stats.renderTextureBytes -= surface->byteSize;
     surface.reset();
-    InvalidateState();
 }
 
 bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface* depth) {

@@ -143,6 +143,16 @@ TEST_F(GfxDeviceTest, LeavesOutTheFirstLevelsOfATexture) {
     gGraphicsCaps = caps;
 }
 
+TEST_F(GfxDeviceTest, ReplacesAPartOfATexture) {
+    const int textureID = GfxDevice::CreateTextureID();
+    const std::vector<uint8_t> blue = {0xFF, 0, 0, 0xFF};
+    GetGfxDevice().UploadTexture2D(textureID, MakeColoredLevels(), 8, 8, TextureFormat::RGBA32, 1);
+    GetGfxDevice().SetTextureParams(textureID, kFilterPoint, kWrapClamp, 1, false);
+    GetGfxDevice().UploadTextureSubData2D(textureID, blue, 0, {4, 4, 1, 1}, TextureFormat::ARGB32);
+    EXPECT_EQ(ColorOfTexture(textureID), 0x0000FFFFu);
+    EXPECT_EQ(ReadPixel(0, 0), 0xFF0000FFu);
+}
+
 TEST_F(GfxDeviceTest, DrawsIntoSurfacesAndBackIntoTheWindow) {
     GfxDevice& device = GetGfxDevice();
     auto color = device.CreateRenderColorSurface(GfxDevice::CreateTextureID(), 20, 10, kRenderTextureARGB32);
@@ -166,6 +176,7 @@ TEST_F(GfxDeviceTest, DrawsIntoSurfacesAndBackIntoTheWindow) {
                 ElementsAre("RenderTexture warning: Destroying active render texture. Switching to main context."));
     EXPECT_EQ(ReadPixel(kSize - 1, kSize - 1), 0x00FF00FFu) << "the window's";
     EXPECT_EQ(device.GetStats().renderTextureBytes, 0);
+    EXPECT_EQ(device.GetViewport().width, kSize) << "whoever is drawing can go on";
 }
 
 TEST_F(GfxDeviceTest, ReadsBackIntoAPartOfAnImage) {
