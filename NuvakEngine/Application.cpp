@@ -2,6 +2,7 @@
 
 #include "Platform/Folders.h"
 #include "Runtime/Engine/PlayerLoop.h"
+#include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Settings/BuildSettings.h"
@@ -45,6 +46,8 @@ int GetTargetFrameRate() { return ::GetTargetFrameRate(); }
 void SetTargetFrameRate(int framesPerSecond) { ::SetTargetFrameRate(framesPerSecond); }
 bool GetRunInBackground() { return GetManager<PlayerSettings>()->GetRunInBackground(); }
 void SetRunInBackground(bool runInBackground) { GetManager<PlayerSettings>()->SetRunInBackground(runInBackground); }
+
+void CaptureScreenshot(const std::string& fileName) { RequestScreenshot(fileName); }
 
 int GetPlatform() { return GetManager<PlayerSettings>()->GetPlatform(); }
 int GetSystemLanguage() { return QuerySystemLanguage(); }

@@ -35,6 +35,9 @@ void SetTargetFrameRate(int framesPerSecond);
 bool GetRunInBackground();
 void SetRunInBackground(bool runInBackground);
 
+/// Saves the next frame that is shown as a PNG file in the user's documents.
+void CaptureScreenshot(const std::string& fileName);
+
 /// 8 is a phone, where players steer by touches, not keys.
 int GetPlatform();
 /// A number of the list in SystemServices.cpp.

@@ -1,5 +1,4 @@
-#include "Runtime/Graphics/Screenshot.h"
-
+#include "NuvakEngine/Application.h"
 #include "Platform/Folders.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Images/ImageFile.h"
@@ -24,8 +23,8 @@ objects: [Bike]
 )");
     RunFrames(2);
     GetGfxDevice().Clear(kClearAllBuffers, {1, 0, 1, 0});
-    RequestScreenshot("First.png");
-    RequestScreenshot("Second.png");
+    Application::CaptureScreenshot("First.png");
+    Application::CaptureScreenshot("Second.png");
     RunFrames(1);
 
     EXPECT_FALSE(IsRegularFile(GetDocumentsPath() + "/First.png"));
@@ -38,7 +37,7 @@ objects: [Bike]
     EXPECT_THAT(std::vector(picture.pixels, picture.pixels + 4), testing::ElementsAre(255, 255, 0, 255));
 
     const ReportedMessages reported;
-    RequestScreenshot("No folder/Third.png");
+    Application::CaptureScreenshot("No folder/Third.png");
     RunFrames(2);
     EXPECT_THAT(reported.messages, testing::Contains("Failed to store screen shot").Times(1));
 }
