@@ -231,6 +231,7 @@ bool Texture2D::CheckHasPixelData(int imageIndex, int level) const {
 }
 
 std::vector<ColorRGBAf> Texture2D::GetPixels() const {
+    if (!CheckHasPixelData()) return {}; // without pixels, a file can claim any size
     std::vector<ColorRGBAf> colors(static_cast<size_t>(m_Picture.width) * m_Picture.height);
     if (!GetPixels({0, 0, m_Picture.width, m_Picture.height}, colors)) colors.clear();
     return colors;

@@ -34,7 +34,10 @@ void PreloadManager::Update() {
         return;
     }
     if (ClockIsDriven()) m_Thread.Wait();
-    if (!m_Thread.IsBusy()) Advance();
+    if (m_Thread.IsBusy())
+        m_Hooks.beforeIntegration(); // what has been read so far, so that not all of it falls to one frame
+    else
+        Advance();
 }
 
 void PreloadManager::Stop() {

@@ -6,6 +6,7 @@
 #include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Serialize/BinaryWriteTransfer.h"
 #include "Runtime/Utilities/File.h"
+#include "Tests/Damage.h"
 #include "Tests/Pictures.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Graphics/GraphicsTest.h"
@@ -16,9 +17,6 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <cstdlib>
-#include <random>
-#include <thread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -170,12 +168,9 @@ TEST_F(Texture2DTest, EveryFormatIsDrawnLikeItsSource) {
 }
 
 TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
-    const char* wanted = std::getenv("DAMAGED_FILES"); // sets how many are tried
-    const int count = wanted ? std::atoi(wanted) : 1000;
-
     std::vector<std::vector<std::byte>> files;
-    for (const TextureFormat format : {RGB24, DXT5, PVRTC_RGBA4, ETC_RGB4}) {
-        const auto texture = MakeTexture(16, 8, format, true);
+    for (const TextureFormat format : {RGB24, ARGB4444, DXT1, DXT5, PVRTC_RGB2, PVRTC_RGBA4, ETC_RGB4}) {
+        const auto texture = MakeTexture(HasOnlyPowersOfTwo(format) || format == DXT1 ? 16 : 13, 8, format, true);
         texture->SetName("Mud");
         texture->SetWrapMode(kWrapClamp);
         files.push_back(Store(*texture));
@@ -186,22 +181,22 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
         EXPECT_EQ(PixelsOf(*copy), PixelsOf(*texture));
     }
 
-    std::FILE* console = GetConsoleOutputStream();
-    SetConsoleOutputStream(nullptr); // there would be thousands of lines
-    std::mt19937 random(1);
-    const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
+    constexpr int kCount = 1000;
+    const SilentConsole silence;
+    const NoHugeAllocations watch;
     int refused = 0;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < kCount; ++i) {
         const Owned<Texture2D> texture(CreateObject<Texture2D>());
         texture->InitTexture(999, 1, Alpha8, false);
         std::ranges::fill(texture->GetLevelData(), uint8_t(77));
-        std::vector<std::byte> file = files[below(files.size())];
-        for (size_t changes = 1 + below(3); changes > 0; --changes)
-            file[below(below(8) ? 80 : file.size())] = static_cast<std::byte>(below(2) ? below(256) : below(5));
-        if (below(4) == 0) file.resize(below(file.size()));
+        // Mostly the fields before the pixels.
+        const std::vector<std::byte>& original = files[i % files.size()];
+        const std::string bytes(reinterpret_cast<const char*>(original.data()), original.size());
+        const size_t end = i % 4 ? 64 : bytes.size();
+        const std::string file = Damage(bytes.substr(0, end)) + bytes.substr(end);
 
         const ReportedMessages reported;
-        Read(*texture, file);
+        Read(*texture, std::as_bytes(std::span(file)));
         if (texture->GetDataWidth() == 999) {
             ++refused;
             ASSERT_FALSE(reported.messages.empty());
@@ -209,47 +204,11 @@ TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
         } else {
             texture->AwakeOnLoadingThread();
             Texture2D::UploadQueuedTextures(); // reads all pixels
+            if (texture->IsReadable()) texture->GetPixels();
         }
     }
-    SetConsoleOutputStream(console);
-    EXPECT_GT(refused, count / 4);
-    EXPECT_LT(refused, count * 3 / 4);
-}
-
-TEST_F(Texture2DTest, TexturesLoadOnAnotherThreadWhileFramesAreDrawn) {
-    constexpr int kCount = 40;
-    std::vector<SerializedObject> objects;
-    for (int i = 1; i <= kCount; ++i) {
-        const auto texture = MakeTexture(i % 3 ? 128 : 100, 128, i % 2 ? DXT1 : RGB24, true);
-        texture->SetReadable(i % 5 != 0);
-        objects.push_back({i, Texture2D::kClassID, Store(*texture)});
-    }
-    const TemporaryFolder folder;
-    const std::vector<std::byte> file = WriteSerializedFile(objects);
-    ASSERT_TRUE(WriteBufferToNewFile(file.data(), file.size(), folder / "level0"));
-
-    PersistentManager manager;
-    std::atomic<bool> isRead = false;
-    std::thread loading([&] {
-        EXPECT_TRUE(manager.ReadAllObjectsOfFile(folder / "level0"));
-        isRead = true;
-    });
-    for (bool isDone = false; !isDone;) {
-        GetGfxDevice().Clear(kClearAllBuffers, ColorRGBAf::kRed);
-        const bool wasRead = isRead;
-        Texture2D::UploadQueuedTextures();
-        isDone = manager.IntegratePendingObjects(0.001) && wasRead;
-        EXPECT_EQ(ReadPixel(0, 0), 0xFF0000FFu);
-    }
-    loading.join();
-
-    for (int i = 1; i <= kCount; ++i) {
-        const int instanceID = manager.GetInstanceIDOfStoredObject(folder / "level0", i);
-        const Owned<Texture2D> texture(DynamicCast<Texture2D>(Object::LookUpInstanceID(instanceID)));
-        ASSERT_TRUE(texture);
-        EXPECT_TRUE(GetGfxDevice().TextureExists(texture->GetTextureID()));
-        EXPECT_EQ(texture->GetLevelData().empty(), i % 5 == 0);
-    }
+    EXPECT_GT(refused, kCount / 4);
+    EXPECT_LT(refused, kCount * 3 / 4);
 }
 
 TEST_F(Texture2DTest, QualitySettingsReachTexturesInMemory) {

@@ -1,13 +1,11 @@
 #include "Runtime/Images/ImageFile.h"
 
+#include "Tests/Damage.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Images/ImageFileMaker.h"
 #include "Tests/Runtime/Images/TextureEncoder.h"
 
 #include <gmock/gmock.h>
-
-#include <cstdlib>
-#include <random>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -54,11 +52,8 @@ bool DecodeOverOldPicture(const Bytes& file) {
     Image image(2, 1, RGBA32);
     image.ClearImage(0xFF123456);
     const Bytes before = PixelsOf(image);
-    std::FILE* console = GetConsoleOutputStream();
-    SetConsoleOutputStream(nullptr); // there would be thousands of lines
-    const bool isDecoded = DecodeImageFile(file, image);
-    SetConsoleOutputStream(console);
-    if (isDecoded) return true;
+    const SilentConsole silence;
+    if (DecodeImageFile(file, image)) return true;
     EXPECT_EQ(PixelsOf(image), before);
     EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("The image can't be read: ")));
     return false;
@@ -158,11 +153,7 @@ TEST(ImageFile, FilesThatLieAboutTheirSizeGetNoMemory) {
     }
 }
 
-// The sanitisers watch. DAMAGED_FILES in the environment sets how many are tried.
 TEST(ImageFile, DamagedFilesDoNoHarm) {
-    const char* wanted = std::getenv("DAMAGED_FILES");
-    const int count = wanted ? std::atoi(wanted) : 1000;
-
     const Image picture = RGBPicture(33, 17);
     std::vector<Bytes> sound = {MakeJPEG(picture), MakeJPEG(picture, JPEGKind::Progressive),
                                 MakeJPEG(picture, JPEGKind::Grey)};
@@ -175,21 +166,18 @@ TEST(ImageFile, DamagedFilesDoNoHarm) {
         sound.push_back(MakePNG({33, 17, 16, PNG_COLOR_TYPE_GRAY, samples, {}, {}, interlaced}));
     }
 
-    std::mt19937 random(1);
-    const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
+    constexpr int kCount = 1000;
+    const NoHugeAllocations watch;
     int decoded = 0;
-    for (int i = 0; i < count; ++i) {
-        Bytes file = sound[below(sound.size())];
-        const bool isPNG = file[0] == 0x89;
+    for (int i = 0; i < kCount; ++i) {
         // What decides most stands at the start.
-        for (size_t changes = 1 + below(4); changes > 0; --changes)
-            file[below(below(2) ? file.size() : 100)] = static_cast<uint8_t>(below(4) ? below(256) : 255 * below(2));
-        if (below(8) == 0) file.erase(file.begin() + below(file.size()), file.end());
-        if (below(8) == 0)
-            file.insert(file.begin() + below(file.size() + 1), below(100), static_cast<uint8_t>(below(256)));
-        if (isPNG && below(8) != 0) CorrectChecksums(file);
-        decoded += DecodeOverOldPicture(Bytes(file));
+        const Bytes& original = sound[i % sound.size()];
+        const auto end = i % 2 ? original.end() : original.begin() + 100;
+        const std::string damaged = Damage({original.begin(), end}) + std::string(end, original.end());
+        Bytes file(damaged.begin(), damaged.end());
+        if (original[0] == 0x89 && i % 7 != 0) CorrectChecksums(file);
+        decoded += DecodeOverOldPicture(file);
     }
-    EXPECT_GT(decoded, count / 20) << "too few got far";
-    EXPECT_LT(decoded, count);
+    EXPECT_GT(decoded, kCount / 20) << "too few got far";
+    EXPECT_LT(decoded, kCount);
 }
