@@ -5,10 +5,12 @@
 #include "Runtime/Serialize/PPtrVisitTransfer.h"
 
 #include <algorithm>
+#include <memory_resource>
 #include <unordered_set>
 
 std::vector<std::byte> WriteObjectToBuffer(Object& object) {
     std::vector<std::byte> bytes;
+    bytes.reserve(256); // enough for nearly every component
     BinaryWriteTransfer transfer(bytes);
     object.VirtualTransfer(transfer);
     return bytes;
@@ -57,8 +59,11 @@ private:
 
 std::vector<Object*> CollectStrongReferences(Object& object) {
     std::vector<Object*> found;
-    std::unordered_set<int> foundIDs;
-    std::vector<int> waiting = {object.GetInstanceID()}; // not by recursion: hierarchies can be deep
+    std::pmr::monotonic_buffer_resource memory;
+    std::pmr::unordered_set<int> foundIDs(&memory);
+    IDCollectorFunctor collector;
+    std::vector<int>& waiting = collector.instanceIDs; // not by recursion: hierarchies can be deep
+    waiting.push_back(object.GetInstanceID());
     while (!waiting.empty()) {
         const int instanceID = waiting.back();
         waiting.pop_back();
@@ -66,10 +71,10 @@ std::vector<Object*> CollectStrongReferences(Object& object) {
         Object* next = FindOrLoadObject(instanceID);
         if (!next) continue;
         found.push_back(next);
-        IDCollectorFunctor collector;
+        const auto waitingBefore = std::ssize(waiting);
         PPtrVisitTransfer visit(collector, false);
         next->VirtualTransfer(visit);
-        waiting.insert(waiting.end(), collector.instanceIDs.rbegin(), collector.instanceIDs.rend());
+        std::reverse(waiting.begin() + waitingBefore, waiting.end());
     }
     return found;
 }

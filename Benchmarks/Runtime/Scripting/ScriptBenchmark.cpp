@@ -3,6 +3,7 @@
 #include "Benchmarks/Pairs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Utilities/FrameArena.h"
 #include "Tests/TestScripts.h"
 
 #include <memory>
@@ -87,6 +88,7 @@ void CompareCopies() {
     std::vector<Nuvak::GameObject*> made;
     const auto destroyMade = [&] {
         for (Nuvak::GameObject* gameObject : std::exchange(made, {})) DestroyObjectImmediate(gameObject);
+        GetFrameArena().Reset(); // as the end of a frame does
     };
     constexpr int count = 20;
     const auto copy = [&] {
