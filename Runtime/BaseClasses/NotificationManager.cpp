@@ -15,7 +15,9 @@ bool NotificationManager::RemoveObserver(const void* observer) {
 
 void NotificationManager::PostDestroyed(const Nuvak::Component& component) {
     // One by one, since a callback may remove others that wait for the same component.
-    while (auto registration = m_Registrations.extract(component.GetInstanceID())) registration.mapped().callback();
+    const int instanceID = component.GetInstanceID();
+    while (m_Registrations.contains(instanceID))
+        m_Registrations.extract(m_Registrations.lower_bound(instanceID)).mapped().callback();
 }
 
 template <class TransferFunction> void NotificationManager::Transfer(TransferFunction& transfer) {

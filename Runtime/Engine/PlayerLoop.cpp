@@ -8,6 +8,7 @@
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/PreloadManager.h"
@@ -84,5 +85,6 @@ void PlayerLoop(Window& window) {
     input.EndFrame();
     if (input.GetTextFieldInput() && !wasTyping) input.ResetInputAxes(); // the keys are the text field's now
     GetTouchInput().EndFrame();
+    GetInputEventQueue().EndFrame();
     GetFrameArena().Reset();
 }

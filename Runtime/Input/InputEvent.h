@@ -46,6 +46,8 @@ public:
     void Push(const InputEvent& event);
     /// Takes the oldest event out. False when there is none.
     bool Pop(InputEvent& event);
+    /// Events that nobody took in their frame are dropped.
+    void EndFrame() { m_Events.clear(); }
 
     /// The last event, moves included: where the pointer is.
     const InputEvent& GetLastEvent() const { return m_LastEvent; }

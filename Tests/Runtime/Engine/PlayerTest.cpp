@@ -1,3 +1,6 @@
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/NotificationManager.h"
+#include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -59,6 +62,23 @@ TEST_F(PlayerTest, ScriptsFindTheInputOfTheirFrame) {
     EXPECT_EQ(input.GetMousePosition(), (Vector2f{100, 40}));
     EXPECT_LT(input.GetAxis("Horizontal"), 0);
     EXPECT_FALSE(input.AnyKeyDown()) << "Only true within the frame";
+    InputEvent event;
+    EXPECT_FALSE(GetInputEventQueue().Pop(event)) << "Events must not pile up";
+}
+
+TEST_F(PlayerTest, EveryObserverHearsOfTheEndOfAComponent) {
+    StartPlayer(kOneLevel);
+    auto& notifications = *GetManager<NotificationManager>();
+    Transform& wheel = *FindGameObject("Bike/Wheel")->GetComponent<Transform>();
+    std::string heard;
+    const char observers[] = "abcd";
+    for (const char& observer : std::string_view(observers))
+        notifications.AddObserver(wheel, &observer, [&] {
+            heard += observer;
+            if (observer == 'b') notifications.RemoveObserver(&observer + 1);
+        });
+    DestroyObjectImmediate(FindGameObject("Bike"));
+    EXPECT_EQ(heard, "abd");
 }
 
 TEST_F(PlayerTest, TimeStandsStillWhileTheGameIsPaused) {
