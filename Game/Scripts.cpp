@@ -2,6 +2,12 @@
 
 #include "Runtime/Scripting/ScriptClass.h"
 
-void RegisterGameScripts() {
-    // Every script class of the game has a line here: RegisterScript<class Door>();
-}
+// Every script class of the game has a line here. In a function, `class Door` would name a local class.
+// clang-format off
+using GameScripts = ScriptList<
+    class CameraTour,
+    class Scatter
+>;
+// clang-format on
+
+void RegisterGameScripts() { GameScripts::Register(); }

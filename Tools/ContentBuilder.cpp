@@ -153,16 +153,14 @@ private:
         TextNode fields = TextNode::Map();
         TextNode& list = fields.Add("m_Shaders", TextNode::Map()).Add("m_ObjectToName", TextNode::List());
         for (const auto& [path, source] : m_Content.assets) {
-            ImportedFile file{.bytes = {}, .text = source.text};
+            std::string script = GetAssetField(source.text, "Shader", "m_Script");
             if (ToLowerCopy(GetExtension(source.importedFile)) == "shader")
-                ReadWholeFileToString(file.bytes, source.importedFile);
-            else
-                file.bytes = file.GetField("Shader", "m_Script");
-            if (file.bytes.empty()) continue;
+                ReadWholeFileToString(script, source.importedFile);
+            if (script.empty()) continue;
 
             Lumora::ParserShader shader;
             Lumora::ShaderErrors errors;
-            ParseShaderText(file.bytes, shader, errors);
+            ParseShaderText(script, shader, errors);
             TextNode& pair = list.Add(TextNode::List());
             pair.Add(TextNode::Scalar(PrintAssetPath(path))).file = std::make_shared<std::string>(path);
             pair.Add(TextNode::Scalar(shader.name));
@@ -245,11 +243,7 @@ private:
         asset.root.name = GetFileNamePart(asset.path);
         ImportedAsset importedAsset;
         const std::vector<Object*>& imported = importedAsset.objects;
-        if (!source.importedFile.empty()) try {
-                importedAsset = ImportFile(source.importedFile, source.text);
-            } catch (const ImportError& error) {
-                m_Errors.Add(source.importedFile, error.line, error.what());
-            }
+        if (!source.importedFile.empty()) importedAsset = ImportFile(source.importedFile, source.text, m_Errors);
         for (const Object* object : imported) AddObject(asset.root, *m_Layouts.Find(object->GetClassName()), nullptr);
 
         const TextNode& importerText =

@@ -284,13 +284,17 @@ private:
                 if (!ParseNumber(item.scalar, channel)) ReportExpected(item, DescribeRange<uint8_t>());
                 Append(m_Bytes, channel);
             }
-        } else if ((field.type == "pair" || field.type == "ColorRGBAf") && items.size() == field.children.size()) {
+        } else if ((field.type == "pair" || field.type == "ColorRGBAf" || IsVector(field)) &&
+                   items.size() == field.children.size()) {
             for (size_t i = 0; i < items.size(); ++i) WriteField(*field.children[i], {&items[i]}, itemDefaults);
         } else
             ReportExpected(text, DescribeCompactValue(field));
     }
 
+    static bool IsVector(const TypeTree& field) { return field.type.starts_with("Vector"); }
+
     static std::string DescribeCompactValue(const TypeTree& field) {
+        if (IsVector(field)) return std::to_string(field.children.size()) + " numbers";
         if (field.type == "Quaternionf") return "three angles in degrees";
         if (field.type.starts_with("ColorRGBA")) return "the four numbers of a colour";
         return field.type == "pair" ? "a list of two" : "{" + field.children[0]->name + ": ...}";

@@ -3,6 +3,7 @@
 //
 //   numbers, truth values, texts    30, true, Front wheel
 //   composites                      {x: 1, y: 2, z: 0}; what is left out keeps its default
+//   vectors                         also [1, 2, 0]
 //   colours                         [1, 0.5, 0, 1]
 //   rotations                       [0, 0, 45] in degrees, or {x: 0, y: 0, z: 0.38, w: 0.92}
 //   arrays                          [1, 2, 3]; bytes as base64

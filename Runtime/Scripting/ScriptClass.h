@@ -53,8 +53,10 @@ template <class S> const ScriptClass& GetScriptClass();
 
 /// Fills the table, before any object is read. Throws std::runtime_error for a name that is there already.
 void RegisterScriptClass(const ScriptClass& scriptClass);
-/// The same without the header of the class: `RegisterScript<class Door>()`.
-template <class S> void RegisterScript() { RegisterScriptClass(GetScriptClass<S>()); }
+/// The same without the headers of the classes.
+template <class... Classes> struct ScriptList {
+    static void Register() { (RegisterScriptClass(GetScriptClass<Classes>()), ...); }
+};
 
 std::span<const ScriptClass* const> GetScriptClasses();
 /// Null when no registered class has the name.

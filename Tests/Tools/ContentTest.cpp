@@ -432,7 +432,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Pipeline: {m_Parts: {}}]", "Expected a list, found a mapping."},
         {"components: [Pipeline: {m_Parts: [{color: [1, 2]}]}]",
          "Expected the four numbers of a colour, found a list."},
-        {"components: [Transform: {m_LocalPosition: [1, 2, 3]}]", "Expected {x: ...}, found a list."},
+        {"components: [Transform: {m_LocalPosition: [1, 2]}]", "Expected 3 numbers, found a list."},
         {"components: [Transform: {m_LocalPosition: {x: 1, w: 3}}]", "Vector3f has no field 'w'. Did you mean 'x'?"},
         {"components: [Transform: {position: {}}]",
          "Transform has no field 'position'. Did you mean 'm_LocalPosition'?"},

@@ -114,7 +114,7 @@ CharacterInfo DescribeGlyph(const Glyph& glyph, const Texture2D& texture, float 
 } // namespace
 
 std::vector<Object*> ImportFont(const ImportedFile& file) {
-    const std::string sizeText = file.GetField("Font", "m_FontSize");
+    const std::string sizeText = GetAssetField(file.text, "Font", "m_FontSize");
     const int size = sizeText.empty() ? kDefaultSize : ParseInt(sizeText);
     if (size < 1 || size > kMaxSize) throw ImportError(FormatString("Expected an m_FontSize from 1 to %d.", kMaxSize));
 

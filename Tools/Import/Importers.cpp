@@ -9,6 +9,7 @@
 std::vector<Object*> ImportFont(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
 std::vector<Object*> ImportPNG(const ImportedFile& file);
+std::vector<Object*> ImportRidge(const ImportedFile& file);
 std::vector<Object*> ImportSVG(const ImportedFile& file);
 std::vector<Object*> ImportShader(const ImportedFile& file);
 
@@ -22,13 +23,18 @@ Material:
 
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        {"obj", &ImportOBJ}, {"otf", &ImportFont, kFontText}, {"png", &ImportPNG}, {"shader", &ImportShader},
-        {"svg", &ImportSVG}, {"ttf", &ImportFont, kFontText},
+        {"obj", &ImportOBJ},
+        {"otf", &ImportFont, kFontText},
+        {"png", &ImportPNG},
+        {"ridge", &ImportRidge},
+        {"shader", &ImportShader},
+        {"svg", &ImportSVG},
+        {"ttf", &ImportFont, kFontText},
     };
     return importers;
 }
 
-std::string ImportedFile::GetField(std::string_view className, std::string_view field) const {
+std::string GetAssetField(const TextNode& text, std::string_view className, std::string_view field) {
     const TextNode* fields = text.Find(className);
     for (const TextNode& item : text.children) // the classes may stand in a list
         if (!fields && text.kind == TextNode::Kind::List) fields = item.Find(className);
@@ -36,11 +42,14 @@ std::string ImportedFile::GetField(std::string_view className, std::string_view 
     return value ? value->scalar : "";
 }
 
-ImportedAsset ImportFile(const std::string& path, const TextNode& text) {
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors) try {
     const std::string extension = ToLowerCopy(GetExtension(path));
     const auto importer = std::ranges::find(GetImporters(), extension, &Importer::extension);
     if (importer == GetImporters().end()) throw ImportError("Nothing reads files of this kind.");
-    ImportedFile file{.bytes = {}, .text = text};
+    ImportedFile file{.path = path, .bytes = {}, .text = text, .errors = errors};
     if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
     return {importer->import(file), importer->text};
+} catch (const ImportError& error) {
+    errors.Add(path, error.line, error.what());
+    return {};
 }

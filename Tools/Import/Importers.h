@@ -16,12 +16,13 @@ struct ImportError : std::runtime_error {
 };
 
 struct ImportedFile {
-    std::string bytes;
-    const TextNode& text; ///< what stands beside the file and will be laid over its objects
-
-    /// What the text says of a field that decides how the objects are made, such as a font's size. Empty for nothing.
-    std::string GetField(std::string_view className, std::string_view field) const;
+    std::string path, bytes;
+    const TextNode& text;  ///< what stands beside the file and will be laid over its objects
+    ContentErrors& errors; ///< for files that are YAML themselves
 };
+
+/// What the text of an asset says of a field, such as a font's size, before any object is made. Empty for nothing.
+std::string GetAssetField(const TextNode& text, std::string_view className, std::string_view field);
 
 struct Importer {
     std::string_view extension; ///< in lower case: "png"
@@ -39,5 +40,5 @@ struct ImportedAsset {
 
 std::vector<Importer>& GetImporters();
 
-/// Throws ImportError, also for a kind of file that nothing reads.
-ImportedAsset ImportFile(const std::string& path, const TextNode& text = {});
+/// No objects, and the reason in `errors`, for a file with mistakes or of a kind that nothing reads.
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors);

@@ -21,13 +21,14 @@ std::span<ColorRGBA32> GetPixels(const Image& image) {
 Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
     const bool isOpaque = std::ranges::all_of(GetPixels(image), [](ColorRGBA32 pixel) { return pixel.a == 255; });
     TextureFormat format = isOpaque ? TextureFormat::RGB24 : TextureFormat::RGBA32;
-    if (const std::string number = file.GetField("Texture2D", "m_TextureFormat"); !number.empty())
+    if (const std::string number = GetAssetField(file.text, "Texture2D", "m_TextureFormat"); !number.empty())
         format = static_cast<TextureFormat>(ParseInt(number));
     if (!IsImageFormat(format) || format == TextureFormat::ARGBFloat)
         throw ImportError("Expected an m_TextureFormat from 1 to 5, or 7.");
 
     auto* const texture = CreateObject<Texture2D>();
-    texture->InitTexture(image.width, image.height, format, file.GetField("Texture2D", "m_MipMap") != "false");
+    texture->InitTexture(image.width, image.height, format,
+                         GetAssetField(file.text, "Texture2D", "m_MipMap") != "false");
     texture->GetImageReference().BlitFrom(image);
     texture->RebuildMipMap();
     texture->SetReadable(false);

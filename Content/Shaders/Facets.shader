@@ -1,0 +1,18 @@
+// Lit shapes with their colours in the vertices. Lights come at half their strength, so the stage doubles.
+Shader "Facets" {
+    Properties {
+        _Color ("Tint", Color) = (1, 1, 1, 1)
+        _MainTex ("Not shown: a stage needs one", 2D) = "white" {}
+    }
+    SubShader {
+        Pass {
+            Tags { "LightMode" = "Vertex" }
+            Lighting On
+            ColorMaterial AmbientAndDiffuse
+            SetTexture [_MainTex] {
+                constantColor [_Color]
+                combine primary * constant Double, constant
+            }
+        }
+    }
+}

@@ -1,0 +1,16 @@
+// Pictures that hang in the sky, beyond light and fog: the sun and the clouds.
+Shader "InTheSky" {
+    Properties {
+        _MainTex ("Picture", 2D) = "white" {}
+    }
+    SubShader {
+        Tags { "Queue" = "Transparent" }
+        Pass {
+            Blend SrcAlpha OneMinusSrcAlpha
+            Cull Off
+            ZWrite Off
+            Fog { Mode Off }
+            SetTexture [_MainTex] { combine texture }
+        }
+    }
+}
