@@ -4,8 +4,6 @@
 #include "Runtime/Math/Plane.h"
 #include "Runtime/Meshes/Renderer.h"
 
-static_assert(LightSet().lights.size() == kMaxVertexLights);
-
 namespace {
 
 float GetBrightness(const Light& light) {
@@ -30,22 +28,29 @@ Matrix4x4f GetWorldToCone(const Light& light) {
 
 } // namespace
 
+/// Drivers compile a program for every new sequence of kinds in the slots, which holds up a frame. With the lights in
+/// order of their kinds there are far fewer sequences.
 void VertexLights::Gather() {
     m_Lights.clear();
+    for (const LightType type : {kLightDirectional, kLightPoint, kLightSpot}) GatherOfType(type);
+    ForgetDeviceLights();
+}
+
+void VertexLights::GatherOfType(LightType type) {
     for (const Light* light : GetLightList()) {
-        if (!light || !light->IsValid() || light->GetLightmappingMode() == kLightsNothing) continue;
+        if (!light || light->GetType() != type) continue;
+        if (!light->IsValid() || light->GetLightmappingMode() == kLightsNothing) continue;
         const VertexLightData data = light->ComputeVertexLightData();
         m_Lights.push_back({.bounds = GetBounds(*light, data.position),
                             .cullingMask = light->GetCullingMask(),
                             .skipsLightmapped = light->GetLightmappingMode() == kLightsObjectsWithoutLightmap,
-                            .type = light->GetType(),
+                            .type = type,
                             .range = light->GetRange(),
                             .brightness = GetBrightness(*light),
                             .rankBias = GetRankBias(light->GetRenderMode()),
                             .data = data,
                             .worldToCone = GetWorldToCone(*light)});
     }
-    ForgetDeviceLights();
 }
 
 /// Tests in the object's own space, where its box is tight.

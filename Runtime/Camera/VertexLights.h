@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Runtime/Camera/Light.h"
+#include "Runtime/GfxDevice/GraphicsCaps.h"
 #include "Runtime/Math/AABB.h"
 
 #include <array>
@@ -10,11 +11,11 @@
 
 struct VisibilityNode;
 
-/// The lights of one object. They stand in the order of the light list, whatever their rank: light adds up the same in
+/// The lights of one object. They stand in the order of that array, whatever their rank: light adds up the same in
 /// any order, and so objects with the same lights have equal sets and can be drawn together.
 struct LightSet {
     int count = 0;
-    std::array<int, 8> lights = {}; ///< What VertexLights calls them; 0 behind the last.
+    std::array<int, kMaxVertexLights> lights = {}; ///< What VertexLights calls them; 0 behind the last.
 
     bool operator==(const LightSet&) const = default;
 };
@@ -44,6 +45,7 @@ private:
         Matrix4x4f worldToCone; // of a spot light: into the clip space of the pyramid around its cone
     };
 
+    void GatherOfType(LightType type);
     static bool Reaches(const ShiningLight& light, const VisibilityNode& object);
     static float GetRank(const ShiningLight& light, const VisibilityNode& object);
 
