@@ -117,7 +117,8 @@ void RenderLoop::AddDraws(Renderer& renderer, float distance) {
     }
 }
 
-/// Draws the objects of some queues, and each Renderable of these before the objects of its own.
+/// Draws the objects of some queues, and each Renderable of these before the objects of its own, unless that is the
+/// first.
 void RenderLoop::DrawQueues(const Camera& camera, int firstQueue, int endQueue) {
     const auto findQueue = [&](int queue) {
         return std::ranges::lower_bound(m_Order, SortKey{uint64_t(queue) << 33, 0, 0});
@@ -125,7 +126,7 @@ void RenderLoop::DrawQueues(const Camera& camera, int firstQueue, int endQueue) 
     const auto& renderables = GetRenderManager().GetRenderables();
     auto next = findQueue(firstQueue);
     for (auto entry = renderables.lower_bound(firstQueue); entry != renderables.lower_bound(endQueue); ++entry) {
-        const auto end = findQueue(entry->first);
+        const auto end = findQueue(std::max(entry->first, firstQueue + 1));
         DrawObjects({std::exchange(next, end), end});
         entry->second->Render(camera);
     }

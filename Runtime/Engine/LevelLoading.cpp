@@ -14,6 +14,7 @@
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadLevelOperation.h"
 #include "Runtime/Meshes/Culler.h"
+#include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Settings/TimeManager.h"
 
@@ -72,6 +73,7 @@ void CleanupAfterLevelLoad() {
     GarbageCollectSharedAssets();
     RenderTexture::ReleaseAll();
     GetGfxDevice().InvalidateState();
+    Renderer::SyncAllPendingWithScene();
     GetDelayedCallManager().Update(kLevelLoaded);
 }
 
@@ -100,10 +102,21 @@ void LoadLevelObjects(const LevelLoad& level) {
     GetTimeManager().SetLevelLoadTime();
 }
 
+/// The lightmaps of a level that joins the scene go behind those that are there, and its renderers follow them.
+void MergeAdditiveLightmapSettings(const LightmapSettings& loaded, const std::vector<int>& objectIDs) {
+    if (loaded.GetLightmaps().empty()) return;
+    LightmapSettings& settings = *GetManager<LightmapSettings>();
+    const int offset = static_cast<int>(settings.GetLightmaps().size());
+    ForEachLiving<Renderer>(objectIDs, [&](Renderer& renderer) {
+        if (renderer.IsLightmapped()) renderer.SetLightmapIndex(renderer.GetLightmapIndex() + offset);
+    });
+    settings.AppendLightmaps(loaded.GetLightmaps());
+}
+
 void FinishAdditiveLevelLoad(const LevelLoad& level) {
     GetPersistentManager()->IntegrateAllPendingObjects();
     ForEachLiving<LightmapSettings>(level.managerIDs, [&](LightmapSettings& loaded) {
-        GetManager<LightmapSettings>()->AppendLightmaps(loaded.GetLightmaps());
+        MergeAdditiveLightmapSettings(loaded, level.objectIDs);
         DestroyObjectImmediate(&loaded);
     });
 }

@@ -3,7 +3,9 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 using Nuvak::Material;
@@ -15,19 +17,21 @@ List<Renderer>& GetPendingRenderers() {
     return *renderers;
 }
 
-/// Sends a message to the components of a game object. When one of them causes the next such message, the others get
+/// Sends a message to the scripts of a game object. When one of them causes the next such message, the others get
 /// theirs first, so that nobody hears "invisible" before "visible".
 void SendInOrder(const Nuvak::GameObject& gameObject, MessageIdentifier message) {
-    static std::vector<std::pair<Nuvak::Component*, MessageIdentifier>> owed;
+    static std::vector<std::pair<MonoBehaviour*, MessageIdentifier>> owed;
     static size_t paid = 0;
 
     const KeepDeletedObjects keep;
     for (int i = 0; i < gameObject.GetComponentCount(); ++i)
-        if (HasMessageCallback(gameObject.GetComponentClassIDAtIndex(i), message))
-            owed.emplace_back(gameObject.GetComponentAtIndex(i), message);
+        if (auto* script = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i)))
+            if (script->HandlesMessage(message)) owed.emplace_back(script, message);
     while (paid < owed.size()) {
-        const auto [receiver, next] = owed[paid++];
-        DispatchMessageToObject(*receiver, next);
+        owed[paid].first->PayStart(); // may cause the next message too, and then nothing is left to do here
+        if (owed.empty()) break;
+        const auto [script, next] = owed[paid++];
+        DispatchMessageToObject(*script, next);
     }
     owed.clear();
     paid = 0;
@@ -70,15 +74,16 @@ Material* Renderer::GetSharedMaterial(int index) const {
 
 Material* Renderer::GetMaterial(int index) {
     Material* shared = GetSharedMaterial(index);
+    if (!shared) shared = GetBuiltinResource<Material>("Default-Diffuse.mat");
     if (!shared) shared = &Material::GetHiddenDefaultMaterial();
     Material* own = shared->InstantiateForRenderer(GetInstanceID());
     SetMaterial(own, index);
     return own;
 }
 
-std::vector<Material*> Renderer::GetMaterials() {
-    std::vector<Material*> materials;
-    for (int i = 0; i < GetMaterialCount(); ++i) materials.push_back(GetMaterial(i));
+ScriptArray<Material*> Renderer::GetMaterials() {
+    ScriptArray<Material*> materials;
+    for (int i = 0; i < GetMaterialCount(); ++i) materials.Push(GetMaterial(i));
     return materials;
 }
 

@@ -8,6 +8,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/BaseClasses/WalkedList.h"
 #include "Runtime/Math/AABB.h"
+#include "Runtime/Scripting/ScriptArray.h"
 #include "Runtime/Shaders/Material.h"
 
 namespace Nuvak {
@@ -39,9 +40,10 @@ public:
     int GetSubsetIndex(int materialIndex) const;
     /// The material as it is, which others may use too. Null where there is none.
     Nuvak::Material* GetSharedMaterial(int index = 0) const;
-    /// A material that only this renderer has, to be changed: the first call copies the shared one. Never null.
+    /// A material that only this renderer has, to be changed: the first call copies the shared one, or the default
+    /// material where there is none.
     Nuvak::Material* GetMaterial(int index = 0);
-    std::vector<Nuvak::Material*> GetMaterials();
+    ScriptArray<Nuvak::Material*> GetMaterials();
     /// The list grows as far as needed.
     void SetMaterial(Nuvak::Material* material, int index = 0);
 

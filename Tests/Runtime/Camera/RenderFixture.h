@@ -8,6 +8,9 @@
 
 #include <gmock/gmock.h>
 
+inline constexpr ColorRGBAf kRed = {1, 0, 0, 1}, kGreen = {0, 1, 0, 1}, kBlue = {0, 0, 1, 1};
+inline constexpr Vector3f kAhead = {0, 0, 10};
+
 /// Matches a pixel of GetPixel with a colour 0xRRGGBB, as far as renderers round alike.
 MATCHER_P(Shows, color, "") {
     *result_listener << "which is 0x" << std::hex << (arg >> 8) << ", not 0x" << color;

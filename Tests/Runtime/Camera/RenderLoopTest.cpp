@@ -9,9 +9,6 @@
 
 namespace {
 
-constexpr ColorRGBAf kRed = {1, 0, 0, 1}, kGreen = {0, 1, 0, 1}, kBlue = {0, 0, 1, 1};
-constexpr Vector3f kAhead = {0, 0, 10};
-
 constexpr std::string_view kSun = R"(
   - Sun:
       components:
