@@ -5,9 +5,14 @@
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+#include <GLES/gl.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -18,14 +23,14 @@ double Median(std::vector<double> values) {
     return values[values.size() / 2];
 }
 
+} // namespace
+
 double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare) {
     if (prepare) prepare();
     const auto start = std::chrono::steady_clock::now();
     work();
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
-
-} // namespace
 
 void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
                   const std::function<void()>& bare, const std::function<void()>& prepare) {
@@ -48,6 +53,17 @@ void ReportFigure(std::string_view name, double value, std::string_view unit) {
                 static_cast<int>(unit.size()), unit.data());
 }
 
+void RunAgainWithGL(std::string_view library, std::string_view benchmark) {
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string command = "LD_PRELOAD='" + (program.parent_path() / library).string() + "' '" + program.string() +
+                                "' '" + std::string(benchmark) + "'";
+    std::fflush(stdout);
+    if (std::system(command.c_str()) != 0) std::printf("This didn't run: %s\n", command.c_str());
+}
+
+// Only that library answers without a window.
+bool IsGLIdle() { return glGetString(GL_VERSION) != nullptr; }
+
 struct Benchmark {
     std::string_view name;
     void (*run)();
@@ -60,6 +76,7 @@ void BenchmarkDraws();
 void BenchmarkImageFiles();
 void BenchmarkLevelReading();
 void BenchmarkScripts();
+void BenchmarkRenderLoop();
 void BenchmarkPhysics();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
@@ -71,6 +88,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Image files", BenchmarkImageFiles},
     {"Level reading", BenchmarkLevelReading},
     {"Scripts", BenchmarkScripts},
+    {"Render loop", BenchmarkRenderLoop},
     {"Physics", BenchmarkPhysics},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},

@@ -10,8 +10,16 @@
 void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
                   const std::function<void()>& bare, const std::function<void()>& prepare = {});
 
+/// Of one run.
+double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare = {});
+
 /// A number that has no bare twin, printed in the same form.
 void ReportFigure(std::string_view name, double value, std::string_view unit);
+
+/// Runs a benchmark in another process, with a library from this program's folder loaded in front of the real GL.
+void RunAgainWithGL(std::string_view library, std::string_view benchmark);
+/// Whether that is the library that does nothing.
+bool IsGLIdle();
 
 /// Keeps the compiler from dropping the work that led to `value`.
 template <class T> void KeepResult(const T& value) { asm volatile("" : : "r,m"(value) : "memory"); }

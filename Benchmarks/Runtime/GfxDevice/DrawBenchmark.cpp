@@ -10,8 +10,6 @@
 
 #include <cstdlib>
 #include <deque>
-#include <filesystem>
-#include <string>
 #include <vector>
 
 namespace {
@@ -214,18 +212,12 @@ static void CompareDraws(std::string_view name, double bar) {
 }
 
 void BenchmarkDraws() {
-    // Only the library that does nothing answers without a window.
-    if (glGetString(GL_VERSION)) {
+    if (IsGLIdle()) {
         CompareDraws("5000 small draws, the engine's own time alone", 2.5);
         return;
     }
     setenv("SDL_VIDEODRIVER", "offscreen", false);
     if (const std::unique_ptr<Window> window = Window::Open("Benchmark", kSide, kSide))
         CompareDraws("5000 small draws with changing state", 1.15);
-
-    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command = "LD_PRELOAD='" + (program.parent_path() / "libidlegl.so").string() + "' '" +
-                                program.string() + "' 'Small draws'";
-    std::fflush(stdout);
-    if (std::system(command.c_str()) != 0) std::puts("The draws without GL's time didn't run.");
+    RunAgainWithGL("libidlegl.so", "Small draws");
 }
