@@ -7,7 +7,7 @@
 
 enum RenderTextureFormat : int {
     kRenderTextureARGB32 = 0,
-    kRenderTextureDepth = 1, ///< Like the others without a comment, this device doesn't have it.
+    kRenderTextureDepth = 1, ///< This device has neither it nor 2 and 3.
     kRenderTextureRGB565 = 4,
     kRenderTextureARGB4444 = 5,
     kRenderTextureARGB1555 = 6,

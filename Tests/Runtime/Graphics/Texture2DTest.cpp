@@ -17,6 +17,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <random>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -165,6 +166,27 @@ TEST_F(Texture2DTest, EveryFormatIsDrawnLikeItsSource) {
                     EXPECT_LE(difference / (placeWidth * placeHeight * 3), tolerance + 1) << "at " << x;
                 }
             }
+}
+
+// The encoders of these tests make only the simplest blocks, and might share a mistake with the decoders.
+TEST_F(Texture2DTest, RandomBlocksAreDecodedAsTheDriverDoes) {
+    std::minstd_rand random(1);
+    for (const TextureFormat format : {DXT1, DXT3, DXT5, ETC_RGB4}) {
+        if (!gGraphicsCaps.compressedFormats[static_cast<size_t>(format)]) continue;
+        const Owned<Texture2D> texture(Texture2D::Create(kWidth, kHeight, format, false));
+        const std::span<uint8_t> blocks = texture->GetLevelData();
+        std::ranges::generate(blocks, [&] { return static_cast<uint8_t>(random() >> 8); });
+        // ETC leaves open what a second colour beyond the range is.
+        for (size_t i = 0; format == ETC_RGB4 && i < blocks.size(); ++i)
+            if (i % 8 < 3) blocks[i] = std::clamp<uint8_t>(blocks[i], 4 << 3, 28 << 3);
+        texture->SetFilterMode(kFilterPoint);
+        texture->Apply();
+        DrawTexture(texture->GetTextureID(), {0, 0, kWidth, kHeight});
+
+        const Image decoded(kWidth, kHeight, RGBA32);
+        ASSERT_TRUE(texture->GetImageAsRGBA32(0, decoded.pixels));
+        EXPECT_EQ(ShareOfDifferentPixels(ReadPicture(kWidth, kHeight), decoded, 2), 0) << static_cast<int>(format);
+    }
 }
 
 TEST_F(Texture2DTest, StoredTexturesComeBackOrLeaveTheOldPicture) {
