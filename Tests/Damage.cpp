@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <bit>
 #include <cstring>
+#include <limits>
 #include <random>
 
 static size_t RandomBelow(size_t bound) {
@@ -21,6 +23,17 @@ static char DamageByte(char byte) {
     }
 }
 
+/// Numbers at which arithmetic goes wrong, which single bytes seldom make.
+static void DamageWord(char* word) {
+    using Float = std::numeric_limits<float>;
+    constexpr float kFloats[] = {Float::quiet_NaN(), Float::infinity(), Float::max(), Float::min(), 1e9f, 1e-9f, 0};
+    constexpr uint32_t kTellingInts[] = {INT32_MAX, 0x10000, 0x1000, 0x7FFFFFFE};
+    uint32_t value = RandomBelow(3) ? std::bit_cast<uint32_t>(kFloats[RandomBelow(std::size(kFloats))])
+                                    : kTellingInts[RandomBelow(std::size(kTellingInts))];
+    if (RandomBelow(3) == 0) value ^= 0x80000000;
+    std::memcpy(word, &value, sizeof(value));
+}
+
 std::string Damage(std::string bytes) {
     const std::string valid = bytes;
     if (RandomBelow(20) == 0) {
@@ -30,8 +43,11 @@ std::string Damage(std::string bytes) {
     }
     while (bytes == valid)
         for (size_t changes = 1 + RandomBelow(3); changes > 0; --changes) {
-            char& byte = bytes[RandomBelow(bytes.size())];
-            byte = DamageByte(byte);
+            const size_t place = RandomBelow(bytes.size());
+            if (RandomBelow(4) == 0 && (place | 3) < bytes.size())
+                DamageWord(&bytes[place & ~size_t{3}]);
+            else
+                bytes[place] = DamageByte(bytes[place]);
         }
     return bytes;
 }

@@ -6,8 +6,8 @@
 
 #include <string>
 
-/// One to three bytes changed, or the end cut off. Half of the cut files have a header of a serialised file that
-/// agrees.
+/// One to three bytes or words changed, or the end cut off. Half of the cut files have a header of a serialised file
+/// that agrees.
 std::string Damage(std::string bytes);
 
 /// Keeps the reports of thousands of damaged files off the console while it lives.

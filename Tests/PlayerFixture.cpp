@@ -4,9 +4,10 @@
 
 PlayerFixture::PlayerFixture() { UseOffscreenDriver(); }
 
-void PlayerFixture::StartPlayer(std::string_view content) {
-    m_Data.emplace(content);
-    m_Player = Player::Start(m_Data->GetPath());
+void PlayerFixture::StartPlayer(std::string_view content) { StartPlayer(m_Data.emplace(content)); }
+
+void PlayerFixture::StartPlayer(const DataFolder& data) {
+    m_Player = Player::Start(data.GetPath());
     KeepDriverMapped();
 }
 

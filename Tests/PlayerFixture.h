@@ -22,6 +22,8 @@ protected:
     PlayerFixture();
 
     void StartPlayer(std::string_view content);
+    /// On a folder that outlives the player.
+    void StartPlayer(const DataFolder& data);
     void StopPlayer() { m_Player.reset(); }
     /// Runs frames of a thirtieth of a second. False once the game is over.
     bool RunFrames(int count = 1);

@@ -82,7 +82,8 @@ std::vector<std::string> ListClassNames(std::string_view baseClass) {
     std::vector<std::string> names;
     const int baseID = ClassNameToID(baseClass);
     for (const int classID : CollectDerivedClassIDs(baseID, true))
-        if (classID != MonoBehaviour::kClassID) names.emplace_back(ClassIDToName(classID));
+        if (classID != MonoBehaviour::kClassID && classID != Nuvak::Component::kClassID)
+            names.emplace_back(ClassIDToName(classID));
     if (IsDerivedFromClassID(MonoBehaviour::kClassID, baseID))
         for (const ScriptClass* scriptClass : GetScriptClasses())
             if (scriptClass->create) names.emplace_back(scriptClass->name);

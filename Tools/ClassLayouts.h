@@ -37,7 +37,7 @@ private:
     std::map<std::string, std::unique_ptr<ClassLayout>, std::less<>> m_Layouts; // null for unknown names
 };
 
-/// The classes that can be made and derive from the given one. Script classes derive from MonoBehaviour.
+/// The classes that texts can ask for and that derive from the given one. Script classes derive from MonoBehaviour.
 std::vector<std::string> ListClassNames(std::string_view baseClass);
 
 /// Gives the process the tags and layers of a stored TagManager, so that texts can name them.

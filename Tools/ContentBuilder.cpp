@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <deque>
 #include <ranges>
+#include <set>
 
 namespace {
 
@@ -82,6 +83,7 @@ public:
 
         std::vector<DataFile> files;
         for (const OutputFile& file : m_Files) files.push_back(file.Write());
+        CheckUnusedAssets();
         return files;
     }
 
@@ -193,6 +195,17 @@ private:
         if (paths.empty()) return;
         m_AssetFile = &AddFile(std::string(kBuiltinResourcesFile));
         for (const std::string& path : paths) PlaceAsset(path, *m_AssetFile);
+        WritePlacedAssets();
+    }
+
+    /// What nothing uses goes into no file, but its mistakes are found when they are made.
+    void CheckUnusedAssets() {
+        m_AssetFile = &AddFile("");
+        for (const bool prefabs : {false, true}) // these last: one that stands in a level may point into that
+            for (const auto& [path, source] : m_Content.assets)
+                if (path.starts_with("Prefabs/") == prefabs && !m_AssetsByPath.contains(path) &&
+                    !m_UsedPrefabs.contains(path))
+                    PlaceAsset(path, *m_AssetFile);
         WritePlacedAssets();
     }
 
@@ -427,6 +440,7 @@ private:
             AddObject(node, *m_Layouts.Find("GameObject"), nullptr);
             return;
         }
+        m_UsedPrefabs.insert(path);
         m_OpenPrefabs.push_back(path);
         FillGameObject(node, ReadPrefab(path).body, prefab);
         m_OpenPrefabs.pop_back();
@@ -486,11 +500,20 @@ private:
         const PointerReader readPointer = [&](const TextNode& text, std::string_view kind) {
             return ReadPointer(text, kind, node, file);
         };
-        for (const ContentObject& object : node.objects)
+        for (const ContentObject& object : node.objects) {
+            if (object.layout->IsA("MonoBehaviour")) CheckScriptClassStays(object);
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
                  BuildObjectBytes(object.layout->fields, object.bytes, object.texts, readPointer, m_Errors)});
+        }
         for (const auto& child : node.children) WriteNode(*child, file);
+    }
+
+    /// Another class would be given the fields of this one.
+    void CheckScriptClassStays(const ContentObject& script) {
+        for (const TextNode* text : script.texts)
+            if (const TextNode* entry = text->Find("m_Script"))
+                m_Errors.Add(*entry, "'m_Script' follows from the name in front of the fields.");
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file) {
@@ -585,6 +608,7 @@ private:
     std::deque<PlacedAsset> m_Assets;
     size_t m_WrittenAssets = 0;
     std::map<std::string, PlacedAsset*> m_AssetsByPath;
+    std::set<std::string> m_UsedPrefabs; // that stand in a level or in another prefab
     std::vector<std::string> m_OpenPrefabs;
     std::deque<TextNode> m_OwnTexts;
     std::deque<std::vector<std::byte>> m_ImportedBytes;

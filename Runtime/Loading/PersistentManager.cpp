@@ -77,10 +77,14 @@ std::shared_ptr<PersistentManager::OpenFile> PersistentManager::Open(int slot) {
     const std::string path = MakeAbsolutePath(remapped == m_PathRemap.end() ? fileSlot.path : remapped->second);
     if (!IsRegularFile(path)) return nullptr;
     const bool isBuiltin = CompareNoCase(fileSlot.path, kBuiltinResourcesPath) == 0;
-    auto file =
-        SerializedFile::Open(path, isBuiltin ? SerializedFileKind::BuiltinResources : SerializedFileKind::Ordinary);
-    if (!file) return nullptr;
+    const auto kind = isBuiltin ? SerializedFileKind::BuiltinResources : SerializedFileKind::Ordinary;
+    return PutIntoSlot(slot, SerializedFile::Open(path, kind));
+}
 
+/// Null without a file.
+std::shared_ptr<PersistentManager::OpenFile> PersistentManager::PutIntoSlot(int slot,
+                                                                            std::unique_ptr<SerializedFile> file) {
+    if (!file) return nullptr;
     auto open = std::make_shared<OpenFile>(OpenFile{.slot = slot, .file = std::move(file), .externalSlots = {}});
     for (const std::string& external : open->file->GetExternalPaths()) open->externalSlots.push_back(GetSlot(external));
     return m_Slots[static_cast<size_t>(slot)].open = std::move(open);
@@ -94,6 +98,21 @@ void PersistentManager::SetPathRemap(const std::string& from, const std::string&
         m_PathRemap.try_emplace(ToLowerCopy(from), to);
 }
 
+bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes) {
+    std::scoped_lock lock(m_Mutex);
+    const int slot = GetSlot(path);
+    if (m_Slots[static_cast<size_t>(slot)].open) return false;
+    const auto open = PutIntoSlot(slot, SerializedFile::Open(std::make_unique<MemoryCacher>(bytes)));
+    if (open) open->isMemoryStream = true;
+    return open != nullptr;
+}
+
+bool PersistentManager::IsMemoryStream(const std::string& path) {
+    std::scoped_lock lock(m_Mutex);
+    const auto& open = m_Slots[static_cast<size_t>(GetSlot(path))].open;
+    return open && open->isMemoryStream;
+}
+
 void PersistentManager::CloseFile(const std::string& path) {
     std::scoped_lock lock(m_Mutex);
     m_Slots[static_cast<size_t>(GetSlot(path))].open = nullptr;
@@ -101,12 +120,16 @@ void PersistentManager::CloseFile(const std::string& path) {
 
 void PersistentManager::UnloadUnusedFiles() {
     std::scoped_lock lock(m_Mutex);
-    int closed = 0;
-    for (FileSlot& slot : m_Slots)
-        if (std::exchange(slot.open, nullptr)) ++closed;
+    int closed = 0, kept = 0;
+    for (FileSlot& slot : m_Slots) {
+        if (slot.open && slot.open->isMemoryStream)
+            ++kept;
+        else if (std::exchange(slot.open, nullptr))
+            ++closed;
+    }
     ConsolePrintf(
         "Unloading %d Unused Serialized files (Serialized files now loaded: %d / Dirty serialized files: %d)\n", closed,
-        0, 0);
+        kept, 0);
 }
 
 // Instance IDs

@@ -33,7 +33,12 @@ public:
 
     /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
     void SetPathRemap(const std::string& from, const std::string& to);
+    /// Makes `path` mean a file that lies in memory, until CloseFile; its owner keeps the bytes for as long. False when
+    /// they are no such file, or another file is open under the path.
+    bool LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes);
+    bool IsMemoryStream(const std::string& path);
     void CloseFile(const std::string& path);
+    /// Closes the files on disk. They open again when they are needed.
     void UnloadUnusedFiles();
 
     /// The instance ID of a file's object, whether or not they exist.
@@ -75,6 +80,7 @@ private:
         int slot;
         std::unique_ptr<SerializedFile> file;
         std::vector<int> externalSlots; ///< where pointers with file IDs from 1 up lead
+        bool isMemoryStream = false;
     };
     struct FileSlot {
         std::string path;
@@ -89,6 +95,7 @@ private:
 
     int GetSlot(const std::string& path);
     std::shared_ptr<OpenFile> Open(int slot);
+    std::shared_ptr<OpenFile> PutIntoSlot(int slot, std::unique_ptr<SerializedFile> file);
     StoredObject FindStoredObject(int instanceID);
 
     Object* ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader);

@@ -49,5 +49,5 @@ void PreloadLevelOperation::ReadLevel() {
         const bool isManager = IsDerivedFromClassID(entry.classID, GameManager::kClassID);
         (isManager ? m_Level.managerIDs : m_Level.objectIDs).push_back(entry.instanceID);
     }
-    GetPersistentManager()->CloseFile(m_LevelPath);
+    if (!GetPersistentManager()->IsMemoryStream(m_LevelPath)) GetPersistentManager()->CloseFile(m_LevelPath);
 }

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr float kResumedDeltaTime = 0.02f;
+constexpr float kLargestStoredTimeScale = 100;
 constexpr double kSmallestDeltaTime = 1e-5f;
 
 float SafeReciprocal(float x) { return x > 0.00001f ? 1 / x : 1; }
@@ -19,7 +20,9 @@ TimeManager::TimeManager() { ResetTime(); }
 
 void TimeManager::CheckConsistency() {
     Super::CheckConsistency();
-    SetFixedDeltaTime(m_Fixed.deltaTime);
+    SetFixedDeltaTime(std::isnan(m_Fixed.deltaTime) ? Clock().deltaTime : m_Fixed.deltaTime);
+    // A frame runs the fixed steps of all the time that it lasts, and would never end.
+    if (!(std::abs(m_TimeScale) <= kLargestStoredTimeScale)) m_TimeScale = 1;
 }
 
 void TimeManager::SetFixedDeltaTime(float seconds) {
@@ -29,7 +32,7 @@ void TimeManager::SetFixedDeltaTime(float seconds) {
     SetMaximumDeltaTime(m_MaximumDeltaTime);
 }
 
-void TimeManager::SetMaximumDeltaTime(float seconds) { m_MaximumDeltaTime = std::max(seconds, m_Fixed.deltaTime); }
+void TimeManager::SetMaximumDeltaTime(float seconds) { m_MaximumDeltaTime = std::max(m_Fixed.deltaTime, seconds); }
 
 void TimeManager::ResetTime() {
     m_Frame = {};

@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Math/Angles.h"
@@ -9,6 +10,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tests/Damage.h"
+#include "Tests/EveryClass.h"
 #include "Tests/TemporaryFolder.h"
 #include "Tests/TestScripts.h"
 #include "Tools/ContentBuilder.h"
@@ -148,6 +150,18 @@ protected:
         std::string bytes;
         ReadWholeFileToString(bytes, m_Folder / (dataFolder + "/" + file));
         return bytes;
+    }
+
+    /// Prints every file of the Data folder, builds the printed texts, and holds the new files against the first.
+    void ExpectPrintedFilesBuildTheSame() {
+        std::set<std::string> files;
+        ASSERT_TRUE(ListFolder(m_Folder / "Data", files) && !files.empty());
+        MakeDirectoryTree(m_Folder / "Printed");
+        for (const std::string& file : files)
+            std::ofstream(m_Folder / ("Printed/" + GetFileNamePart(file) + ".yaml")) << PrintDataFile(file);
+        ASSERT_THAT(Build("Printed", "Again"), IsEmpty());
+        for (const std::string& file : files)
+            EXPECT_TRUE(ReadData(GetFileNamePart(file)) == ReadData(GetFileNamePart(file), "Again")) << file;
     }
 
     /// Loads a level's objects, and gives its roots in their order.
@@ -381,12 +395,38 @@ SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
 
 TEST_F(SharedContent, PrintedFilesBuildTheSameFilesAgain) {
     EXPECT_THAT(Build(), IsEmpty());
-    const char* const names[] = {"mainData", "level0", "sharedassets0.assets", "sharedassets1.assets",
-                                 "resources.assets"};
-    MakeDirectoryTree(m_Folder / "Printed");
-    for (const std::string name : names) std::ofstream(m_Folder / ("Printed/" + name + ".yaml")) << Print(name);
-    EXPECT_THAT(Build("Printed", "Again"), IsEmpty());
-    for (const std::string name : names) EXPECT_EQ(ReadData(name), ReadData(name, "Again")) << name;
+    ExpectPrintedFilesBuildTheSame();
+}
+
+TEST_F(Content, EveryFieldOfEveryClassIsPrintedAndBuiltAgain) {
+    EveryClass everyClass(EveryClass::kOtherValues);
+    TextNode project = TextNode::Map(), level = TextNode::Map();
+    for (const std::string& name : ListClassNames("GlobalGameManager"))
+        if (name != "ResourceManager") project.Add(name, everyClass.DescribeFields(name));
+    for (const std::string& name : ListClassNames("LevelGameManager")) level.Add(name, everyClass.DescribeFields(name));
+    std::string managers = PrintText(project);
+    const size_t levels = managers.find("levels: [");
+    managers.replace(levels, managers.find(']', levels) - levels, "levels: [Levels/A");
+    WriteText("Project.yaml", managers + EveryClass::DescribeResources() + everyClass.DescribeAssets());
+    WriteText("Levels/A.yaml", PrintText(level) + "objects: [All: {prefab: " + EveryClass::kPrefab + "}]");
+    ASSERT_THAT(Build(), IsEmpty());
+    ExpectPrintedFilesBuildTheSame();
+}
+
+TEST_F(Content, TheGamesOwnContentIsPrintedAndBuiltAgain) {
+    std::filesystem::create_directory_symlink(SOURCE_FOLDER "/Content", m_Folder / "Game");
+    ASSERT_THAT(Build("Game"), IsEmpty());
+    ExpectPrintedFilesBuildTheSame();
+}
+
+// What a text leaves out is as it would be in an object that a script makes.
+TEST_F(Content, FreshObjectsOfEveryClassHaveTheirDefaults) {
+    for (const int classID : CollectDerivedClassIDs(Object::kClassID, true)) {
+        const std::unique_ptr<Object> object(Object::ProduceObject(classID, 0));
+        const std::vector<std::byte> fresh = WriteObjectToBuffer(*object);
+        object->ResetToDefaults();
+        EXPECT_TRUE(WriteObjectToBuffer(*object) == fresh) << object->GetClassName();
+    }
 }
 
 /// What a test importer makes of a file: an archive of its bytes that leads to a second one.
@@ -417,10 +457,8 @@ TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
 }
 
 TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
-    WriteText("Prefabs/Loop.yaml", "Loop: {children: [Inner: {prefab: Prefabs/Loop}]}");
     WriteText("Prefabs/Tower.yaml", "Tower: {children: [Bell]}");
     WriteText("Textures/Mud.yaml", "SubstanceArchive: {}");
-    WriteText("Textures/Ice.yaml", "SubstanceArchiv: {}");
     struct {
         std::string well, message;
     } const cases[] = {
@@ -442,6 +480,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Pipelin]", "There is no class of components 'Pipelin'. Did you mean 'Pipeline'?"},
         {"components: [SubstanceArchive]", "There is no class of components 'SubstanceArchive'. Possible here: "},
         {"components: [Transform, Transform]", "'Well' has more than one Transform."},
+        {"components: [ContentTestLever: {m_Script: Other}]", "'m_Script' follows from the name in front"},
         {"components: Pipeline", "Expected a list: lines that begin with '- '."},
         // References
         {"components: [Pipeline: {m_End: Pmp}]", "'Well' has no object 'Pmp'. Did you mean 'Pump'?"},
@@ -495,8 +534,10 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     WriteText("Levels/A.yaml", "objects: [Well: {prefab: Prefabs/Empty}]");
     WriteText("Prefabs/Empty.yaml", "");
     EXPECT_THAT(Build(), ElementsAre(HasSubstr("Prefabs/Empty.yaml:1: Expected one name")));
-    WriteText("Levels/A.yaml", "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud}]}]");
-    WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAECAw}");
+    WriteText("Prefabs/Empty.yaml", "Empty: {children: [Inner: {prefab: Prefabs/Empty}]}");
+    EXPECT_THAT(Build(), ElementsAre("Prefabs/Empty.yaml:1: The prefab 'Prefabs/Empty' stands within itself."));
+    WriteText("Prefabs/Empty.yaml", "Empty");
+    WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAECAw}"); // though nothing uses it
     EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64, found 'AAECAw'."));
     WriteText("Level/B.yaml", "");
     EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));
