@@ -14,6 +14,11 @@ static TextNode MakeEntry(const std::string& name, TextNode value) {
     return entry;
 }
 
+/// A number, a truth value or a text.
+static bool IsValue(const TypeTree& field) {
+    return (field.children.empty() && field.byteSize > 0) || field.type == "string" || field.type == "FastPropertyName";
+}
+
 /// The class itself, or the first that can be made in its place. Empty when there is none.
 static std::string ChooseClass(std::string_view className) {
     const RegisteredClass* record = FindRegisteredClass(ClassNameToID(className));
@@ -65,31 +70,31 @@ TextNode EveryClass::DescribeFields(std::string_view className) {
 /// Null for a field that keeps its default.
 TextNode EveryClass::Describe(const TypeTree& field) {
     if (field.type.starts_with("PPtr<")) return DescribePointer(field.type.substr(5, field.type.size() - 6));
-    if (field.father && (field.children.empty() || field.type == "string" || field.type == "FastPropertyName"))
-        return DescribeValue(field);
+    if (IsValue(field)) return m_Values == kDefaultValues ? TextNode() : InventValue(field);
+    if (const TypeTree* element = FindTypeTreeByPath(field, "Array.data")) return DescribeArray(*element);
 
-    if (const TypeTree* element = FindTypeTreeByPath(field, "Array.data")) {
-        if (element->byteSize == 1 && element->children.empty() && element->type != "bool")
-            return TextNode::Scalar(EncodeBase64("bytes"));
-        TextNode list = TextNode::List();
-        const Values values = m_Values;
-        if (element->children.empty() || element->type == "string") m_Values = kOtherValues; // has to be written
-        list.Add(Describe(*element));
-        m_Values = values;
-        return list;
-    }
     TextNode fields = TextNode::Map();
     for (const auto& child : field.children)
         if (TextNode value = Describe(*child); value.kind != TextNode::Kind::Null) fields.Add(child->name, value);
     return fields;
 }
 
-TextNode EveryClass::DescribeValue(const TypeTree& field) {
-    if (m_Values == kDefaultValues) return {};
-    const std::string number = std::to_string(++m_Count % 127);
-    if (field.type == "bool") return TextNode::Scalar(m_Count % 2 ? "true" : "false");
+TextNode EveryClass::DescribeArray(const TypeTree& element) {
+    const size_t count = m_Values == kDefaultValues ? 1 : 1 + m_Random() % 3;
+    if (element.byteSize == 1 && element.children.empty())
+        return TextNode::Scalar(EncodeBase64(std::string(count, '\xFF')));
+    TextNode list = TextNode::List();
+    while (list.children.size() < count) list.Add(IsValue(element) ? InventValue(element) : Describe(element));
+    return list;
+}
+
+TextNode EveryClass::InventValue(const TypeTree& field) {
+    const std::string number = std::to_string(m_Random() % 100);
+    if (field.type == "bool") return TextNode::Scalar(m_Random() % 2 ? "true" : "false");
     if (field.type == "float") return TextNode::Scalar("-" + number + ".1");
-    return TextNode::Scalar(field.children.empty() ? number : "Text: " + std::to_string(m_Count));
+    if (field.children.empty()) return TextNode::Scalar(number);
+    std::string text(m_Random() % 4, '#');
+    return TextNode::Scalar(text + std::to_string(m_Random())); // names of tags must differ
 }
 
 TextNode EveryClass::DescribePointer(std::string_view targetClass) const {

@@ -5,7 +5,9 @@
 #include "Tools/ClassLayouts.h"
 #include "Tools/TextNode.h"
 
-/// Every pointer leads to an object of its class, and every array has an element.
+#include <random>
+
+/// Every pointer leads to an object of its class, and every array has elements.
 class EveryClass {
 public:
     enum Values {
@@ -21,17 +23,18 @@ public:
     /// A ResourceManager that names them all, so that they are built.
     static std::string DescribeResources();
 
-    /// The fields of a manager.
+    /// The fields of one object. Its pointers lead to those assets.
     TextNode DescribeFields(std::string_view className);
 
 private:
     void AddComponent(TextNode& components, const std::string& className);
     TextNode Describe(const TypeTree& field);
-    TextNode DescribeValue(const TypeTree& field);
+    TextNode DescribeArray(const TypeTree& element);
+    TextNode InventValue(const TypeTree& field);
     TextNode DescribePointer(std::string_view targetClass) const;
 
     Values m_Values;
     ClassLayouts m_Layouts;
     bool m_IsInPrefab = false;
-    int m_Count = 0;
+    std::mt19937 m_Random;
 };
