@@ -53,8 +53,8 @@ int GetRowBytes(int width, TextureFormat format) { return width * GetBytesPerPix
 size_t CalculateImageSize(int width, int height, TextureFormat format) {
     const BlockLayout layout = GetBlockLayout(format);
     if (layout.bytes == 0 || width <= 0 || height <= 0) return 0;
-    const int columns = std::max((width + layout.width - 1) / layout.width, layout.minBlocks);
-    const int rows = std::max((height + layout.height - 1) / layout.height, layout.minBlocks);
+    const int columns = std::max((width - 1) / layout.width + 1, layout.minBlocks);
+    const int rows = std::max((height - 1) / layout.height + 1, layout.minBlocks);
     return static_cast<size_t>(columns) * rows * layout.bytes;
 }
 
