@@ -77,17 +77,18 @@ TEST_F(CameraTest, ThoseOfHigherDepthPaintOverTheOthersAsTheyClear) {
         {"m_NormalizedViewPortRect: {x: 1, y: 0, width: 1, height: 1}", 0x000000, 0xFF0000},
         {"m_NormalizedViewPortRect: {x: 0, y: 0, width: 1, height: 0.25}", 0x000000, 0xFF0000},
     };
-    for (const auto& [fields, background, hiddenThing] : cases) {
-        SCOPED_TRACE(fields);
-        StartLevel(CameraText("Second", std::string(fields) +
-                                            ", orthographic: true, orthographic size: 6, "
-                                            "m_BackGroundColor: [0, 0, 1, 1], m_CullingMask: {m_Bits: 2}"));
+    const auto textOf = [](const auto& one) {
+        return CameraText("Second", std::string(one.fields) +
+                                        ", orthographic: true, orthographic size: 6, "
+                                        "m_BackGroundColor: [0, 0, 1, 1], m_CullingMask: {m_Bits: 2}");
+    };
+    ForEachLevel(cases, textOf, [&](const auto& one) {
         AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), kAhead);
         AddThing(MakeSquare(), MakeMaterial(kFlat, kGreen), kAhead * 2).GetGameObject()->SetLayer(1);
-        RunFrames(2);
-        EXPECT_THAT(GetPixel(10, 10), Shows(background));
-        EXPECT_THAT(GetMiddlePixel(), Shows(hiddenThing));
-    }
+        RunFrames();
+        EXPECT_THAT(GetPixel(10, 10), Shows(one.background));
+        EXPECT_THAT(GetMiddlePixel(), Shows(one.hiddenThing));
+    });
 }
 
 TEST_F(CameraTest, TheMainOneIsTheFirstEnabledOneWithTheTag) {

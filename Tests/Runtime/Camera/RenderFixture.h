@@ -1,5 +1,6 @@
 #pragma once
 
+#include "NuvakEngine/Application.h"
 #include "Runtime/Camera/Camera.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Tests/Pictures.h"
@@ -33,11 +34,25 @@ protected:
 
     /// `rest` may add objects to the level, then give its managers, then assets.
     void StartLevel(std::string_view rest = "", std::string_view camera = kFlatCamera, std::string_view build = "") {
-        StopPlayer();
-        StartPlayer("BuildSettings: {levels: [Levels/Stage], " + std::string(build) +
-                    "}\nPlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, "
-                    "defaultScreenOrientation: 3}\n--- # Levels/Stage\nobjects:" +
-                    std::string(camera) + std::string(rest));
+        StartLevels({std::string(camera) + std::string(rest)}, build);
+    }
+
+    /// Runs `check` for each case in a level of its own, whose `rest` is `textOf` the case.
+    void ForEachLevel(const auto& cases, const auto& textOf, const auto& check) {
+        std::vector<std::string> levels;
+        for (const auto& one : cases) levels.push_back(std::string(kFlatCamera) + textOf(one));
+        StartLevels(levels, "");
+        for (int index = 0; const auto& one : cases) {
+            SCOPED_TRACE(textOf(one));
+            EnterLevel(index++);
+            check(one);
+        }
+    }
+
+    /// Much faster than another start.
+    void EnterLevel(int index = 0) {
+        Application::LoadLevel(index);
+        RunFrames();
     }
 
     /// The pixel at which the main camera shows a point.
@@ -48,4 +63,19 @@ protected:
     uint32_t GetMiddlePixel() const { return GetPixel(kWidth / 2, kHeight / 2); }
 
     template <class T> static T& Find(std::string_view name) { return *FindGameObject(name)->GetComponent<T>(); }
+
+private:
+    void StartLevels(const std::vector<std::string>& levels, std::string_view build) {
+        std::string names, files;
+        for (int index = 0; const std::string& level : levels) {
+            const std::string name = "Levels/Stage" + std::to_string(index++);
+            names += name + ", ";
+            files += "\n--- # " + name + "\nobjects:" + level;
+        }
+        StopPlayer();
+        StartPlayer("BuildSettings: {levels: [" + names + "], " + std::string(build) +
+                    "}\nPlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, "
+                    "defaultScreenOrientation: 3}" +
+                    files);
+    }
 };

@@ -168,14 +168,16 @@ TEST_F(RenderLoopTest, OfNineLightsTheLeastImportantIsLeftOut) {
         // Bright where it stands, but not here.
         {"m_Color: [0, 1, 0, 1], m_Intensity: 0.4, m_Range: 11", "", 0xCC0000},
     };
-    for (const auto& [ninth, transform, color] : cases) {
-        std::string lights;
-        for (int i = 0; i < 8; ++i) lights += LightText("m_Type: 1, m_Color: [1, 0, 0, 1], m_Intensity: 0.05");
-        StartLevel(lights + LightText(ninth, transform) + std::string(kNoAmbient));
+    std::string eight;
+    for (int i = 0; i < 8; ++i) eight += LightText("m_Type: 1, m_Color: [1, 0, 0, 1], m_Intensity: 0.05");
+    const auto textOf = [&](const auto& one) {
+        return eight + LightText(one.ninth, one.transform) + std::string(kNoAmbient);
+    };
+    ForEachLevel(cases, textOf, [&](const auto& one) {
         AddThing(MakeSquare(), MakeMaterial(kLit), kAhead);
         RunFrames();
-        EXPECT_THAT(GetMiddlePixel(), Shows(color)) << ninth;
-    }
+        EXPECT_THAT(GetMiddlePixel(), Shows(one.color));
+    });
 }
 
 TEST_F(RenderLoopTest, LightsReachOnlyWhatTheyShould) {
@@ -196,12 +198,14 @@ TEST_F(RenderLoopTest, LightsReachOnlyWhatTheyShould) {
         {"m_Type: 1, m_Lightmapping: 1, m_ActuallyLightmapped: true", "", true},
         {"m_Type: 1, m_Enabled: false", "", false},
     };
-    for (const auto& [light, transform, reaches] : cases) {
-        StartLevel(LightText(std::string(light) + ", m_Intensity: 8", transform) + std::string(kNoAmbient));
+    const auto textOf = [](const auto& one) {
+        return LightText(std::string(one.light) + ", m_Intensity: 8", one.transform) + std::string(kNoAmbient);
+    };
+    ForEachLevel(cases, textOf, [&](const auto& one) {
         AddThing(MakeSquare(), MakeMaterial(kLit), kAhead, Vector3f::kOne * 0.5f);
         RunFrames();
-        EXPECT_EQ(GetMiddlePixel() >> 8 != 0, reaches) << light << " " << transform;
-    }
+        EXPECT_EQ(GetMiddlePixel() >> 8 != 0, one.reaches);
+    });
 }
 
 TEST_F(RenderLoopTest, LightsFollowWhatScriptsSet) {

@@ -100,7 +100,6 @@ void SwitchOffAndOn(Ref<GameObject> gameObject) {
     gameObject->Activate();
 }
 
-// clang-format off
 constexpr Misdeed kMisdeeds[] = {
     {"throw", [](Watcher&, Cast&) { throw std::runtime_error("On purpose"); }},
     {"disable itself", [](Watcher& self, Cast&) { self.SetEnabled(false); }},
@@ -108,17 +107,35 @@ constexpr Misdeed kMisdeeds[] = {
     {"destroy its object", [](Watcher& self, Cast&) { Script::DestroyImmediate(self.GetGameObject()); }},
     {"switch its object off and on", [](Watcher& self, Cast&) { SwitchOffAndOn(self.GetGameObject()); }},
     {"copy its object", [](Watcher& self, Cast&) { Script::Instantiate(Ref(&self.GetGameObject())); }},
-    {"disable the renderers", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { thing->SetEnabled(false); }); }},
+    {"disable the renderers",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { thing->SetEnabled(false); }); }},
     {"enable the renderers", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { thing->SetEnabled(true); }); }},
-    {"switch the things off and on", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { SwitchOffAndOn(thing->GetGameObject()); }); }},
-    {"destroy the renderers", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::DestroyImmediate(thing); }); }},
-    {"destroy the things", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::DestroyImmediate(thing->GetGameObject()); }); }},
-    {"destroy the filters", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::DestroyImmediate(Script::GetComponent<MeshFilter>(thing)); }); }},
-    {"add scripts", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::AddComponent<Watcher>(thing); }); }},
-    {"add many things", [](Watcher&, Cast& cast) { for (int i = 0; i < 40; ++i) AddThing(cast.mesh, cast.material, kAhead); }},
-    {"scale the things", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::GetTransform(thing).SetLocalScale({1, 0, -3}); }); }},
-    {"move a thing nowhere", [](Watcher&, Cast& cast) { Script::GetTransform(cast.things[1]).SetLocalPosition({NAN, 0, INFINITY}); }},
-    {"take the materials away", [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { thing->SetMaterialCount(0); }); }},
+    {"switch the things off and on",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { SwitchOffAndOn(thing->GetGameObject()); }); }},
+    {"destroy the renderers",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::DestroyImmediate(thing); }); }},
+    {"destroy the things",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::DestroyImmediate(thing->GetGameObject()); }); }},
+    {"destroy the filters",
+     [](Watcher&, Cast& cast) {
+         ForAll(cast, [](auto& thing) { Script::DestroyImmediate(Script::GetComponent<MeshFilter>(thing)); });
+     }},
+    {"add scripts",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { Script::AddComponent<Watcher>(thing); }); }},
+    {"add many things",
+     [](Watcher&, Cast& cast) {
+         for (int i = 0; i < 40; ++i) AddThing(cast.mesh, cast.material, kAhead);
+     }},
+    {"scale the things",
+     [](Watcher&, Cast& cast) {
+         ForAll(cast, [](auto& thing) { Script::GetTransform(thing).SetLocalScale({1, 0, -3}); });
+     }},
+    {"move a thing nowhere",
+     [](Watcher&, Cast& cast) {
+         Script::GetTransform(cast.things[1]).SetLocalPosition({NAN, 0, INFINITY});
+     }},
+    {"take the materials away",
+     [](Watcher&, Cast& cast) { ForAll(cast, [](auto& thing) { thing->SetMaterialCount(0); }); }},
     {"destroy the material", [](Watcher&, Cast& cast) { Script::DestroyImmediate(cast.material); }},
     {"change the shader", [](Watcher&, Cast& cast) { cast.material->SetShader(&MakeMaterial(kGlass)->GetShader()); }},
     {"empty the mesh", [](Watcher&, Cast& cast) { cast.mesh->Clear(); }},
@@ -126,24 +143,34 @@ constexpr Misdeed kMisdeeds[] = {
     {"unload unused assets", [](Watcher&, Cast&) { GarbageCollectSharedAssets(); }},
     {"disable the light", [](Watcher&, Cast& cast) { cast.light->SetEnabled(false); }},
     {"destroy the light", [](Watcher&, Cast& cast) { Script::DestroyImmediate(cast.light->GetGameObject()); }},
-    {"add many lights", [](Watcher&, Cast&) { for (int i = 0; i < 20; ++i) Script::AddComponent<Light>(Script::CreateGameObject()); }},
+    {"add many lights",
+     [](Watcher&, Cast&) {
+         for (int i = 0; i < 20; ++i) Script::AddComponent<Light>(Script::CreateGameObject());
+     }},
     {"disable the camera", [](Watcher&, Cast&) { GetCamera()->SetEnabled(false); }},
     {"destroy the camera", [](Watcher&, Cast&) { Script::DestroyImmediate(GetCamera()); }},
     {"destroy the camera's object", [](Watcher&, Cast&) { Script::DestroyImmediate(GetCamera()->GetGameObject()); }},
-    {"destroy all cameras", [](Watcher&, Cast&) { ForEachLiving<Camera>([](Camera& camera) { Script::DestroyImmediate(camera); }); }},
+    {"destroy all cameras",
+     [](Watcher&, Cast&) { ForEachLiving<Camera>([](Camera& camera) { Script::DestroyImmediate(camera); }); }},
+    {"destroy the next camera",
+     [](Watcher&, Cast&) {
+         if (GetCamera() == Camera::GetMain()) Script::DestroyImmediate(Script::Find("Third"));
+     }},
     {"add a camera", [](Watcher&, Cast&) { Script::AddComponent<Camera>(Script::CreateGameObject()); }},
     {"render with the camera", [](Watcher&, Cast&) { GetCamera()->Render(); }},
     {"render with the main camera", [](Watcher&, Cast&) { Ref(Camera::GetMain())->Render(); }},
     {"end the level's visibility", [](Watcher&, Cast&) { Culler::Flush(); }},
     {"load the level", [](Watcher&, Cast&) { Application::LoadLevel(0); }},
-    {"destroy the camera's texture", [](Watcher&, Cast&) { Script::DestroyImmediate(GetCamera()->GetTargetTexture()); }},
+    {"destroy the camera's texture",
+     [](Watcher&, Cast&) { Script::DestroyImmediate(GetCamera()->GetTargetTexture()); }},
 };
-// clang-format on
 
 /// Each try gets the level anew, with watched cameras and a cast.
 class MisdeedTest : public RenderMessagesTest {
 protected:
-    MisdeedTest() { StartLevel(kSecondCamera); }
+    MisdeedTest() {
+        StartLevel("\n  - Third: {components: [{Camera: {m_ClearFlags: 4}}]}" + std::string(kSecondCamera));
+    }
 
     void Play(const std::function<void(Watcher&, std::string_view message, Cast&)>& listener) {
         for (const char* camera : {"Camera", "Second"}) Watch(FindGameObject(camera));
@@ -156,8 +183,7 @@ protected:
         }
         Watcher::listener = nullptr;
 
-        Application::LoadLevel(0);
-        RunFrames();
+        EnterLevel();
         AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), kAhead);
         RunFrames();
         EXPECT_THAT(GetPixelAt(kAhead), Shows(0xFF0000)) << "frames go on";

@@ -39,24 +39,30 @@ TEST_F(BatchRendererTest, SmallMeshesShareADrawAndLookTheSame) {
         {"two passes", [] { return MakeSquare(); }, std::string(kLit) + "Pass { Blend One One Color (0, 0, 1, 1) }", 3,
          6},
     };
-    for (const auto& [name, makeMesh, subShader, count, drawCalls] : cases) {
-        SCOPED_TRACE(name);
-        std::vector<Image> pictures;
-        for (const bool batching : {false, true}) {
-            StartLevel("\n  - Lamp: {components: [{Light: {m_Range: 60}}]}", kFlatCamera,
-                       batching ? "enableDynamicBatching: true" : "enableDynamicBatching: false");
+    std::map<const char*, Image> unbatched;
+    for (const bool batching : {false, true}) {
+        StartLevel("\n  - Lamp: {components: [{Light: {m_Range: 60}}]}", kFlatCamera,
+                   batching ? "enableDynamicBatching: true" : "enableDynamicBatching: false");
+        for (const auto& [name, makeMesh, subShader, count, drawCalls] : cases) {
+            SCOPED_TRACE(name);
+            EnterLevel();
             Mesh* mesh = makeMesh();
             Nuvak::Material* material = MakeMaterial(subShader);
-            material->SetMainTex(GetBuiltinSpotCookieTexture());
             for (int i = 0; i < count; ++i)
                 AddThing(mesh, material, {i % 6 * 2.5f - 6, i / 6 * 2.5f - 4, 10}, Vector3f::kOne * (0.5f + 0.02f * i))
                     .GetComponent<Transform>()
                     ->SetEulerDegrees({i * 2.0f, 20, i * 25.0f});
+            material->SetMainTex(MakeBuiltinTexture(2, 2, TextureFormat::RGBA32, [](int x, int y) {
+                return ColorRGBA32{uint8_t(x * 255), uint8_t(y * 255), 255, 255};
+            }));
             RunFrames();
-            pictures.push_back(ReadPicture(kWidth, kHeight));
+            if (!batching) {
+                unbatched[name] = ReadPicture(kWidth, kHeight);
+                continue;
+            }
+            EXPECT_EQ(GetGfxDevice().GetStats().drawCalls, drawCalls);
+            EXPECT_LT(ShareOfDifferentPixels(ReadPicture(kWidth, kHeight), unbatched[name], 3), 0.001);
         }
-        EXPECT_EQ(GetGfxDevice().GetStats().drawCalls, drawCalls);
-        EXPECT_LT(ShareOfDifferentPixels(pictures[0], pictures[1], 3), 0.001);
     }
 }
 

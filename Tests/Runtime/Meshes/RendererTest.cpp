@@ -1,4 +1,3 @@
-#include "NuvakEngine/Application.h"
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Meshes/LocalAABB.h"
 #include "Tests/ReportedMessages.h"
