@@ -1,4 +1,4 @@
-// Pictures that hang in the sky, beyond light and fog: the sun and the clouds.
+// Pictures that hang in the sky, beyond light and fog: its blue, the sun and the clouds.
 Shader "InTheSky" {
     Properties {
         _MainTex ("Picture", 2D) = "white" {}
