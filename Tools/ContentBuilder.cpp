@@ -62,7 +62,7 @@ class ContentBuilder {
 public:
     ContentBuilder(const ContentFiles& content, ContentErrors& errors) : m_Content(content), m_Errors(errors) {}
 
-    std::vector<DataFile> Build() {
+    std::vector<DataFile> Build(std::span<const ContentName> lookedUp) {
         ReadProjectTags();
         if (!m_Errors.IsEmpty()) return {}; // without the names, right texts would seem wrong
         const std::vector<TextNode> levels = ListLevels();
@@ -83,6 +83,7 @@ public:
 
         std::vector<DataFile> files;
         for (const OutputFile& file : m_Files) files.push_back(file.Write());
+        if (m_Errors.IsEmpty()) CheckLookedUpNames(lookedUp); // before the names of unused assets are known
         CheckUnusedAssets();
         return files;
     }
@@ -479,6 +480,44 @@ private:
         }
     }
 
+    // Names that scripts look up
+
+    void CheckLookedUpNames(std::span<const ContentName> lookedUp) {
+        constexpr const char* kKinds[] = {"game object", "tag", "level", "resource"};
+        for (const ContentName& name : lookedUp) {
+            const std::vector<std::string> names = ListNames(name.kind);
+            const bool ignoresCase = name.kind == ContentName::kScene || name.kind == ContentName::kResource;
+            const std::string text(name.text);
+            if (std::ranges::count(names, ignoresCase ? ToLowerCopy(text) : text) == 0)
+                m_Errors.Add(name.place.file_name(), static_cast<int>(name.place.line()),
+                             "The content has no " + std::string(kKinds[name.kind]) + " '" + text + "'." +
+                                 SuggestName(text, names));
+        }
+    }
+
+    /// What scripts can find. Levels and resources are in lower case.
+    std::vector<std::string> ListNames(ContentName::Kind kind) {
+        const auto listEntries = [&](std::string_view manager, std::string_view field) {
+            const TextNode* fields = m_Content.managers.Find(manager);
+            return fields && fields->Find(field) ? fields->Find(field)->children : std::vector<TextNode>();
+        };
+        std::set<std::string> names;
+        switch (kind) {
+        case ContentName::kObject: names = m_ObjectNames; break;
+        case ContentName::kTag:
+            names = m_UsedTags;
+            for (const TextNode& tag : listEntries("TagManager", "tags")) names.insert(tag.scalar);
+            break;
+        case ContentName::kScene:
+            for (const TextNode& level : ListLevels()) names.insert(ToLowerCopy(GetFileNamePart(level.scalar)));
+            break;
+        case ContentName::kResource:
+            for (const TextNode& pair : listEntries("ResourceManager", "m_Container"))
+                names.insert(ToLowerCopy(pair.children.empty() ? pair.key : pair.children[0].scalar));
+        }
+        return {names.begin(), names.end()};
+    }
+
     // Writing
 
     static void AssignPathIDs(ContentNode& node, OutputFile& file) {
@@ -543,6 +582,7 @@ private:
         ContentObject& gameObject = node.objects[0];
         TextNode fields = TextNode::Map();
         fields.Add("m_Name", TextNode::Scalar(node.name));
+        m_ObjectNames.insert(node.name);
         fields.Add("m_IsActive", TextNode::Scalar("true"));
         TextNode& components = fields.Add("m_Component", TextNode::List());
         for (ContentObject& component : node.objects | std::views::drop(1)) {
@@ -591,6 +631,7 @@ private:
     }
 
     int ReadTag(const TextNode& text) {
+        m_UsedTags.insert(text.scalar);
         const int tag = TagManager::FindTagByName(text.scalar);
         if (tag != -1 && !text.scalar.empty()) return tag;
         const int number = ParseInt(text.scalar);
@@ -610,6 +651,7 @@ private:
     std::map<std::string, PlacedAsset*> m_AssetsByPath;
     std::set<std::string> m_UsedPrefabs; // that stand in a level or in another prefab
     std::vector<std::string> m_OpenPrefabs;
+    std::set<std::string> m_ObjectNames, m_UsedTags;
     std::deque<TextNode> m_OwnTexts;
     std::deque<std::vector<std::byte>> m_ImportedBytes;
     std::map<int, int> m_ImportedPathIDs; // by instance ID
@@ -617,7 +659,8 @@ private:
 
 } // namespace
 
-std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors) {
-    std::vector<DataFile> files = ContentBuilder(content, errors).Build();
+std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors,
+                                   std::span<const ContentName> lookedUp) {
+    std::vector<DataFile> files = ContentBuilder(content, errors).Build(lookedUp);
     return errors.IsEmpty() ? std::move(files) : std::vector<DataFile>();
 }

@@ -7,14 +7,17 @@
 //   nuvak default resources all of Builtin, each object under the path ID of the built-in resource with its name
 #pragma once
 
+#include "Game/GameTexts.h"
 #include "Tools/ContentFiles.h"
 
 #include <cstddef>
+#include <span>
 
 struct DataFile {
     std::string name;
     std::vector<std::byte> bytes;
 };
 
-/// Nothing when there are errors.
-std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors);
+/// Nothing when there are errors. It is one when the content lacks a name that scripts look up.
+std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors,
+                                   std::span<const ContentName> lookedUp = {});

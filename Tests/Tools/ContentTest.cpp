@@ -134,7 +134,8 @@ protected:
     std::vector<std::string> Build(const std::string& contentFolder = "Content",
                                    const std::string& dataFolder = "Data") {
         ContentErrors errors;
-        const std::vector<DataFile> files = BuildContent(ReadContentFiles(m_Folder / contentFolder, errors), errors);
+        const std::vector<DataFile> files =
+            BuildContent(ReadContentFiles(m_Folder / contentFolder, errors), errors, m_LookedUp);
         MakeDirectoryTree(m_Folder / dataFolder);
         for (const DataFile& file : files)
             WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / (dataFolder + "/" + file.name));
@@ -180,6 +181,7 @@ protected:
     }
 
     TemporaryFolder m_Folder;
+    std::vector<ContentName> m_LookedUp;
     PersistentManager m_Files;
 };
 
@@ -437,6 +439,27 @@ static std::vector<Object*> ImportArchives(const ImportedFile& file) {
     archive->m_Bytes.assign(file.bytes.begin(), file.bytes.end());
     archive->m_Next = next;
     return {archive, next};
+}
+
+TEST_F(Content, MustHaveTheNamesThatScriptsLookUp) {
+    WriteText("Project.yaml", R"(
+BuildSettings: {levels: [Levels/A]}
+TagManager: {tags: [Trap]}
+ResourceManager: {m_Container: {things/Bike: Prefabs/Bike}})");
+    WriteText("Levels/A.yaml", "objects: [Start: {tag: Respawn}]");
+    WriteText("Prefabs/Bike.yaml", "Bike: {children: [Wheel]}");
+    WriteText("Prefabs/Unused.yaml", "Flag: {tag: Finish}");
+    using enum ContentName::Kind;
+    m_LookedUp = {{kObject, "Start"}, {kObject, "Wheel"}, {kTag, "Respawn"},
+                  {kTag, "Trap"},     {kScene, "a"},      {kResource, "Things/bike"}};
+    EXPECT_THAT(Build(), IsEmpty());
+
+    m_LookedUp = {{kObject, "wheel"}, {kObject, "Flag"}, {kTag, "Finish"}, {kScene, "Start"}, {kResource, "Bike"}};
+    const std::string place = "ContentTest.cpp:" + std::to_string(m_LookedUp[0].place.line());
+    EXPECT_THAT(Build(), testing::UnorderedElementsAre(
+                             HasSubstr(place + ": The content has no game object 'wheel'. Did you mean 'Wheel'?"),
+                             HasSubstr("no game object 'Flag'"), HasSubstr("no tag 'Finish'"),
+                             HasSubstr("no level 'Start'"), HasSubstr("no resource 'Bike'")));
 }
 
 TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
