@@ -69,6 +69,8 @@ private:
             std::vector<float> v = ReadNumbers(words, {3, 6, 7}, "'v x y z', or with a colour 'v x y z r g b'");
             m_Model.hasColors |= v.size() > 3;
             v.resize(7, 1);
+            if (std::any_of(v.begin() + 3, v.end(), [](float channel) { return channel < 0 || channel > 1; }))
+                Fail("Expected a colour with numbers from 0 to 1.");
             m_Model.positions.push_back({v[0], v[1], -v[2]});
             m_Model.colors.push_back({v[3], v[4], v[5], v[6]});
         } else if (keyword == "vt") {
@@ -169,7 +171,8 @@ Mesh* MakeMesh(const Model& model) {
     for (const Face& face : model.faces)
         for (const Corner& corner : face.corners) smoothAreas[{corner.position, face.smoothingGroup}] += face.area;
     const auto getNormal = [&](const Face& face, const Corner& corner) {
-        if (corner.normal) return model.normals[*corner.normal];
+        // Some programs write a normal without a length where they know none. It would be black.
+        if (corner.normal && model.normals[*corner.normal] != Vector3f::kZero) return model.normals[*corner.normal];
         const Vector3f area = face.smoothingGroup ? smoothAreas[{corner.position, face.smoothingGroup}] : face.area;
         return area.LengthSquared() > 0 ? Normalize(area) : Vector3f::kUp;
     };

@@ -57,17 +57,14 @@ struct Ridge {
     }
 };
 
-/// Nothing when the text has mistakes, which are in `errors` then.
-std::optional<Ridge> ReadRidge(const TextNode& text, ContentErrors& errors) {
+Ridge ReadRidge(const TextNode& text, ContentErrors& errors) {
     Ridge ridge;
     TypeTree layout;
     TypeTreeBuildTransfer(layout, &ridge, sizeof ridge).Transfer(ridge, "Ridge");
     std::vector<std::byte> defaults;
     BinaryWriteTransfer(defaults).Transfer(ridge, "Ridge");
 
-    const size_t errorsBefore = errors.GetMessages().size();
     const std::vector<std::byte> bytes = BuildObjectBytes(layout, defaults, std::array{&text}, {}, errors);
-    if (errors.GetMessages().size() > errorsBefore) return std::nullopt;
     MemoryCacher cache(bytes);
     BinaryReadTransfer(cache, 0, bytes.size()).Transfer(ridge, "Ridge");
     return ridge;
@@ -147,9 +144,10 @@ private:
 } // namespace
 
 std::vector<Object*> ImportRidge(const ImportedFile& file) {
+    const size_t errorsBefore = file.errors.GetMessages().size();
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
-    const std::optional<Ridge> ridge = ReadRidge(text, file.errors);
-    if (!ridge) return {};
-    CheckRidge(*ridge, text);
-    return {RidgeBuilder(*ridge).Build()};
+    const Ridge ridge = ReadRidge(text, file.errors);
+    if (file.errors.GetMessages().size() > errorsBefore) return {};
+    CheckRidge(ridge, text);
+    return {RidgeBuilder(ridge).Build()};
 }

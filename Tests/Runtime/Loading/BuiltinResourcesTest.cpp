@@ -63,6 +63,11 @@ TEST_F(BuiltinResources, PrimitivesHaveTheirSizesAndFaceOutwards) {
         {"New-Cylinder.fbx", {0.5f, 1, 0.5f}, kPi / 2},
         {"New-Capsule.fbx", {0.5f, 1, 0.5f}, kPi / 6 + kPi / 4},
         {"New-Plane.fbx", {5, 0, 5}, 0},
+        // These are coarser.
+        {"Sphere.fbx", {0.5f, 0.5f, 0.5f}, kPi / 6},
+        {"Cylinder.fbx", {0.5f, 1, 0.5f}, kPi / 2},
+        {"Capsule.fbx", {0.5f, 1, 0.5f}, kPi / 6 + kPi / 4},
+        {"Plane.fbx", {5, 0, 5}, 0},
     };
     for (const auto& [name, extent, expectedVolume] : cases) {
         const Mesh* const mesh = GetBuiltinResource<Mesh>(name);
@@ -74,8 +79,11 @@ TEST_F(BuiltinResources, PrimitivesHaveTheirSizesAndFaceOutwards) {
         for (size_t i = 0; i < triangles.size(); i += 3) {
             const Vector3f a = vertices[triangles[i]], b = vertices[triangles[i + 1]], c = vertices[triangles[i + 2]];
             volume += Dot(a, Cross(b, c)) / 6;
-            EXPECT_GT(Dot(Normalize(Cross(b - a, c - a)), mesh->GetNormals()[triangles[i]]), 0.95f) << name;
+            EXPECT_GT(Dot(Normalize(Cross(b - a, c - a)), mesh->GetNormals()[triangles[i]]), 0.9f) << name;
         }
-        EXPECT_NEAR(volume, expectedVolume, expectedVolume * 0.03f) << name;
+        EXPECT_NEAR(volume, expectedVolume,
+                    expectedVolume * (std::string_view(name).starts_with("New") ? 0.03f : 0.12f))
+            << name;
+        EXPECT_EQ(mesh->GetUv().size(), vertices.size()) << name;
     }
 }

@@ -1,0 +1,201 @@
+#include "Tools/Import/Importers.h"
+
+#include "Runtime/Graphics/Texture2D.h"
+#include "Runtime/Images/PNGCodec.h"
+#include "Runtime/Meshes/Font.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/Damage.h"
+#include "Tests/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+std::string ReadContent(const std::string& path) {
+    std::string bytes;
+    EXPECT_TRUE(ReadWholeFileToString(bytes, SOURCE_FOLDER "/Content/" + path)) << path;
+    return bytes;
+}
+
+/// 2 x 2 pixels, black but for the lower left one.
+std::string MakePNG(uint32_t lowerLeft) {
+    const Image image(2, 2, TextureFormat::RGBA32);
+    image.ClearImage(0xFF000000);
+    image.ClipImage(0, 0, 1, 1).ClearImage(lowerLeft);
+    std::vector<uint8_t> file;
+    EncodePNG(image, file);
+    return {file.begin(), file.end()};
+}
+
+/// The sum of the triangles' areas, each along the direction that it faces.
+Vector3f SumAreas(const Mesh& mesh) {
+    const std::vector<uint32_t> triangles = mesh.GetTriangles();
+    const auto corner = [&](size_t i) { return mesh.GetVertices()[triangles[i]]; };
+    Vector3f sum;
+    for (size_t i = 0; i < triangles.size(); i += 3) {
+        const Vector3f area = Cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i)) / 2;
+        EXPECT_GT(Dot(area, mesh.GetNormals()[triangles[i]]), 0) << "triangle " << i / 3;
+        sum += area;
+    }
+    return sum;
+}
+
+class Importers : public testing::Test {
+protected:
+    ~Importers() override { DeleteObjects(); }
+
+    /// The first object of a file. Null when there are errors, which are in m_Errors without the folder.
+    template <class T = Object>
+    T* Import(const std::string& name, const std::string& bytes, std::string_view text = "") {
+        DeleteObjects();
+        WriteBufferToNewFile(bytes.data(), bytes.size(), m_Folder / name);
+        ContentErrors errors;
+        m_Objects = ImportFile(m_Folder / name, ParseText(text, "beside", errors), errors).objects;
+        m_Errors = errors.GetMessages();
+        for (std::string& error : m_Errors) error.erase(0, (m_Folder / "").size());
+        EXPECT_NE(m_Objects.empty(), m_Errors.empty());
+        return m_Objects.empty() ? nullptr : DynamicCast<T>(m_Objects[0]);
+    }
+
+    static ColorRGBA32 GetPixel(Texture2D& texture, int x, int y) {
+        std::vector<ColorRGBA32> pixels(static_cast<size_t>(texture.GetDataWidth() * texture.GetDataHeight()));
+        texture.GetImageAsRGBA32(0, &pixels[0].r);
+        return pixels[static_cast<size_t>(y * texture.GetDataWidth() + x)];
+    }
+
+    std::vector<std::string> m_Errors;
+
+private:
+    void DeleteObjects() {
+        for (Object* object : std::exchange(m_Objects, {})) Object::DeleteObject(object);
+    }
+
+    TemporaryFolder m_Folder;
+    std::vector<Object*> m_Objects;
+};
+
+} // namespace
+
+TEST_F(Importers, CutHollowPolygonsIntoTrianglesThatFaceTheViewer) {
+    const Mesh* mesh = Import<Mesh>("L.OBJ", "v 2 1 5 1 0 0\r\nv 1 1 5\r\nv 1 2 5\r\nv 0 2 5\r\nv 0 0 5\r\nv 2 0 5\r\n"
+                                             "vt 0.5 1\nvn 0 0 0\n\tf 1/1/1 2 3 4 -2 -1 # an L");
+    ASSERT_TRUE(mesh) << m_Errors[0];
+    EXPECT_EQ(SumAreas(*mesh), (Vector3f{0, 0, -3}));
+    EXPECT_EQ(mesh->GetVertices()[0], (Vector3f{2, 1, -5}));
+    EXPECT_EQ(mesh->GetColors()[0], (ColorRGBA32{255, 0, 0, 255}));
+    EXPECT_EQ(mesh->GetUv()[0], (Vector2f{0.5f, 1}));
+    EXPECT_THAT(mesh->GetNormals(), Each(-Vector3f::kForward));
+}
+
+TEST_F(Importers, ShareVerticesOnlyWithinSmoothGroupsAndMakeASubMeshOfEachMaterial) {
+    const std::string corners = "v 0 1 0\nv 0 1 -1\nv 1 0 0\nv -1 0 0\n";
+    const std::string roof = "usemtl East\nf 1 3 2\nusemtl West\nf 1 2 4\n";
+    EXPECT_EQ(Import<Mesh>("Roof.obj", corners + roof)->GetVertexCount(), 6);
+    const Mesh* smooth = Import<Mesh>("Roof.obj", corners + "s 1\n" + roof);
+    EXPECT_EQ(smooth->GetVertexCount(), 4);
+    EXPECT_EQ(smooth->GetNormals()[0], Vector3f::kUp);
+    EXPECT_EQ(smooth->GetSubMeshCount(), 2);
+}
+
+TEST_F(Importers, MakeRidgesWithoutGapsThatFollowTheirProfile) {
+    const Mesh* mesh = Import<Mesh>("Hill.ridge", R"(
+step: 10
+profile: [[0, 0], [40, 0], [80, 20], [100, 0]]
+rows: [{z: -10, y: -30, share: 0}, {z: -5, y: -10, rough: [0, 3, 0]}, {z: 0}, {z: 50}])");
+    ASSERT_TRUE(mesh) << m_Errors[0];
+    EXPECT_NEAR(SumAreas(*mesh).y, 100 * 60, 0.01f);
+    std::map<float, float> heights;
+    for (const Vector3f& vertex : mesh->GetVertices())
+        if (vertex.z == 50) heights[vertex.x] = vertex.y;
+    for (const auto& [x, y] : {std::pair{30.f, 0.f}, {50, 3.125f}, {60, 10}, {80, 20}, {100, 0}})
+        EXPECT_EQ(heights.at(x), y) << x;
+}
+
+TEST_F(Importers, KeepPicturesUprightWithAlphaOnlyWhereItIsUsed) {
+    Texture2D* texture = Import<Texture2D>("Mud.png", MakePNG(0xFF102030));
+    EXPECT_EQ(GetPixel(*texture, 0, 0), (ColorRGBA32{0x10, 0x20, 0x30, 255}));
+    EXPECT_EQ(texture->GetTextureFormat(), TextureFormat::RGB24);
+    EXPECT_EQ(texture->CountMipmaps(), 2);
+
+    texture = Import<Texture2D>("Mud.png", MakePNG(0x80102030), "Texture2D: {m_MipMap: false}");
+    EXPECT_EQ(GetPixel(*texture, 0, 0), (ColorRGBA32{0x10, 0x20, 0x30, 0x80}));
+    EXPECT_EQ(texture->CountMipmaps(), 1);
+
+    // Clear pixels take the colour beside them, or the edge would be dark once it is filtered.
+    texture = Import<Texture2D>("Mud.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="4">
+        <rect width="2" height="2" fill="#f00" opacity="0.2"/></svg>)");
+    EXPECT_EQ(GetPixel(*texture, 0, 3), (ColorRGBA32{255, 0, 0, 51}));
+    EXPECT_EQ(GetPixel(*texture, 7, 0), (ColorRGBA32{255, 0, 0, 0}));
+}
+
+TEST_F(Importers, BakeFontsAtTheSizeThatIsAskedFor) {
+    Font* font = Import<Font>("Big.ttf", ReadContent("Builtin/Fonts/Arial.ttf"), "Font: {m_FontSize: 64}");
+    ASSERT_TRUE(font) << m_Errors[0];
+    font->Awake(kAwakeInstantiated);
+    EXPECT_NEAR(font->GetLineSpacing(), 74, 1);
+    EXPECT_LT(font->FindKerningPair('A', 'V'), 0);
+    for (const uint16_t letter : {u'!', u'W', u'ß', u'ÿ'}) {
+        Rectf vert, uv;
+        font->GetCharacterRenderInfo(letter, 0, 0, vert, uv);
+        EXPECT_LT(vert.height, -40) << letter;
+        EXPECT_LE(std::max(uv.MaxX(), uv.MaxY()), 1) << letter;
+    }
+}
+
+TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
+    const std::string corners = "v 0 0 0\nv 1 0 0\nv 0 1 0\n";
+    const std::string ridge = "rows: [{z: 0}, {z: 1}]\nprofile: [[0, 0], [9, 0]]\n";
+    const std::string svg = R"(<svg xmlns="http://www.w3.org/2000/svg" )";
+    const struct {
+        std::string bytes;
+        std::string_view error, text = "";
+    } cases[] = {
+        {corners, "A.obj: This model has no faces."},
+        {corners + "f 1 2 4", "A.obj:4: There is no vertex 4; 3 stand before this line."},
+        {corners + "f 0 1 2", "A.obj:4: There is no vertex 0;"},
+        {corners + "f 1//1 2 3", "A.obj:4: There is no normal 1;"},
+        {corners + "f 1 2", "A.obj:4: A face has at least three corners."},
+        {corners + "v 1 nan 0", "A.obj:4: Expected a number, found 'nan'."},
+        {corners + "v 1 2", "A.obj:4: Expected 'v x y z'"},
+        {corners + "v 0 0 0 255 128 0", "A.obj:4: Expected a colour with numbers from 0 to 1."},
+        {corners + "curv 1 2", "A.obj:4: Expected v, vt, vn, f, s or usemtl, found 'curv'."},
+        {ridge + "stpe: 3", "A.ridge:3: Ridge has no field 'stpe'. Did you mean 'step'?"},
+        {ridge + "step: 0", "A.ridge:3: Expected a longer step"},
+        {ridge + "seed: [", "A.ridge:3: "},
+        {"\nprofile: [[5, 0], [5, 1]]", "A.ridge:2: Expected a profile of two or more points"},
+        {"profile: [[0, 0], [9, 0]]", "A.ridge: Expected two or more rows."},
+        {"", "A.png: This PNG file is damaged: "},
+        {MakePNG(0).substr(0, 50), "A.png: This PNG file is damaged: "},
+        {MakePNG(0), "A.png: Expected an m_TextureFormat", "Texture2D: {m_TextureFormat: 12}"},
+        {"", "A.svg: This SVG file is damaged: "},
+        {svg + "width='4' height='4'>\n<g>\n</svg>", "A.svg:3: This SVG file is damaged: "},
+        {svg + "/>", "A.svg: Expected <svg width=... height=...>"},
+        {svg + "width='99999' height='4'/>", "A.svg: Expected <svg width=... height=...>"},
+        {"no font", "A.ttf: This is no font with outlines, or it is damaged."},
+        {"", "A.ttf: Expected an m_FontSize from 1 to 256.", "Font: {m_FontSize: 999}"},
+        {"Shader \"A\" {\n SubShader { Pass { Cull } }\n}", "A.shader:2: Parse error: syntax error"},
+    };
+    for (const auto& [bytes, error, text] : cases) {
+        EXPECT_FALSE(Import(std::string(error.substr(0, error.find(':'))), bytes, text)) << error;
+        EXPECT_THAT(m_Errors, ElementsAre(StartsWith(std::string(error))));
+    }
+}
+
+TEST_F(Importers, TakeOrRefuseDamagedFiles) {
+    const std::pair<std::string, std::string> files[] = {{"A.obj", ReadContent("Builtin/Models/Cube.obj")},
+                                                         {"A.obj", ReadContent("Models/Pine.obj")},
+                                                         {"A.ridge", ReadContent("Models/FarMountains.ridge")},
+                                                         {"A.svg", ReadContent("Textures/MountainSky.svg")},
+                                                         {"A.png", MakePNG(0x80102030)},
+                                                         {"A.ttf", ReadContent("Builtin/Fonts/Arial.ttf")}};
+    for (const auto& [name, bytes] : files)
+        for (int copy = 0; copy < (name == "A.ttf" ? 10 : 100); ++copy) {
+            Import(name, Damage(bytes));
+            EXPECT_THAT(m_Errors, Each(StartsWith(name + ":")));
+        }
+}
