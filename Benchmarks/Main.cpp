@@ -16,14 +16,10 @@
 #include <string_view>
 #include <vector>
 
-namespace {
-
 double Median(std::vector<double> values) {
     std::ranges::nth_element(values, values.begin() + values.size() / 2);
     return values[values.size() / 2];
 }
-
-} // namespace
 
 double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare) {
     if (prepare) prepare();
@@ -80,6 +76,7 @@ void BenchmarkRenderLoop();
 void BenchmarkPhysics();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
+void BenchmarkStartUp();
 
 static constexpr Benchmark kBenchmarks[] = {
     {"Vertex kernels", BenchmarkVertexKernels},
@@ -92,6 +89,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Physics", BenchmarkPhysics},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
+    {"Start-up", BenchmarkStartUp},
 };
 
 int main(int argumentCount, char** arguments) {

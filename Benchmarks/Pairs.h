@@ -4,12 +4,14 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 /// Times `engine` and `bare` in `pairs` alternating runs after one run of each that isn't counted, and prints both
 /// medians, the median ratio and the bar. `prepare`, where given, runs before each of them, untimed.
 void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
                   const std::function<void()>& bare, const std::function<void()>& prepare = {});
 
+double Median(std::vector<double> values);
 /// Of one run.
 double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare = {});
 

@@ -5,6 +5,19 @@
 
 #include <stdexcept>
 
+static void Write(const std::vector<DataFile>& files, const ContentErrors& errors, const DataFolder& folder) {
+    std::string mistakes;
+    for (const std::string& message : errors.GetMessages()) mistakes += message + "\n";
+    if (!mistakes.empty()) throw std::runtime_error(mistakes);
+    for (const DataFile& file : files) WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), folder / file.name);
+}
+
+DataFolder::DataFolder() {
+    ContentErrors errors;
+    const ContentFiles sources = ReadContentFiles(SOURCE_FOLDER "/Content", errors);
+    Write(BuildContent(sources, errors, GameTexts::kContentNames), errors, *this);
+}
+
 DataFolder::DataFolder(std::string_view content) {
     const std::string contentFile = *this / "Content.yaml";
     WriteBufferToNewFile(content.data(), content.size(), contentFile);
@@ -12,9 +25,5 @@ DataFolder::DataFolder(std::string_view content) {
     ContentFiles sources = ReadContentFiles(contentFile, errors);
     for (auto& [path, source] : ReadContentFiles(SOURCE_FOLDER "/Content", errors).assets)
         if (path.starts_with("Builtin/")) sources.assets.try_emplace(path, std::move(source));
-    const std::vector<DataFile> files = BuildContent(sources, errors);
-    std::string mistakes;
-    for (const std::string& message : errors.GetMessages()) mistakes += message + "\n";
-    if (!mistakes.empty()) throw std::runtime_error(mistakes);
-    for (const DataFile& file : files) WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), *this / file.name);
+    Write(BuildContent(sources, errors), errors, *this);
 }
