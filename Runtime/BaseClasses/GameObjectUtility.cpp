@@ -128,10 +128,14 @@ Component* ProduceAndAttachComponent(GameObject& gameObject, int classID, std::s
     component->ResetToDefaults();
     gameObject.AddComponentInternal(*component);
     if (prepare) prepare(*component);
-    component->ResetToDefaults();
-    component->Reset();
-    component->Awake(kAwakeInstantiated);
+    ResetAndAwakeComponent(*component);
     return component;
+}
+
+void ResetAndAwakeComponent(Component& component) {
+    component.ResetToDefaults();
+    component.Reset();
+    component.Awake(kAwakeInstantiated);
 }
 
 Component* AddComponentByClassName(GameObject& gameObject, std::string_view className, std::string* error) {

@@ -24,6 +24,8 @@ template <class T> T* AddComponent(Nuvak::GameObject& gameObject) {
 /// Makes and attaches a component without any check. `prepare` runs when it is attached, before its last awake step.
 Nuvak::Component* ProduceAndAttachComponent(Nuvak::GameObject& gameObject, int classID, std::string* error = nullptr,
                                             const std::function<void(Nuvak::Component&)>& prepare = {});
+/// The last step of adding a component: it fits itself to those beside it.
+void ResetAndAwakeComponent(Nuvak::Component& component);
 /// Adds a component of the class unless there is one; false when it can't be added, which is logged.
 bool AddRequiredComponent(Nuvak::GameObject& gameObject, int classID);
 /// Adds what a class requires and the game object lacks; false when something can't be added, which is logged.

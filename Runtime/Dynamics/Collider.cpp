@@ -96,7 +96,7 @@ void Collider::ReleaseShape() {
 
 std::optional<ShapeGeometry> Collider::MakeValidGeometry() {
     const Transform& transform = *GetComponent<Transform>();
-    if (transform.GetLossyScale().LengthSquared() > 0) {
+    if (const Vector3f scale = Abs(transform.GetLossyScale()); scale.x > 0 && scale.y > 0 && scale.z > 0) {
         std::optional<ShapeGeometry> geometry = MakeGeometry(transform);
         if (!geometry || HasSize(*geometry)) return geometry;
     }
@@ -171,7 +171,10 @@ void Collider::TransformChanged(int change) {
     // Not only when the change says so: a transform that got a new father first tells of its new local pose.
     if (m_Shape && FindAttachedRigidbody() != GetRigidbody()) return RecreateShape();
     UpdatePose();
-    if (change & kScaleChanged) UpdateGeometry();
+    // What turns under an uneven scale is stretched along other axes.
+    const Transform* father = GetComponent<Transform>()->GetFather();
+    const bool isStretched = change & kRotationChanged && father && father->GetWorldScaleType() & ScaleTypeNonUniform;
+    if (change & kScaleChanged || isStretched) UpdateGeometry();
 }
 
 void Collider::BodyAppeared() {

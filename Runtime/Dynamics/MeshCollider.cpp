@@ -55,8 +55,10 @@ std::optional<ShapeGeometry> MeshCollider::MakeGeometry(const Transform& transfo
     if (m_Cooked && IsSameScale(Matrix3x3f::FromMatrix4x4(scale), m_CookedScale)) return MeshGeometry{m_Cooked};
 
     const int scaleType = transform.GetWorldScaleType();
-    m_Cooked = scaleType & kAnyScale ? mesh->CookCollisionMesh(m_Convex, scale, scaleType & ScaleTypeNegative)
-                                     : mesh->GetCollisionMesh(m_Convex);
+    if (scaleType & kAnyScale)
+        m_Cooked = mesh->CookPhysicsMesh(m_Convex, scale, scaleType & ScaleTypeNegative);
+    else
+        m_Cooked = m_Convex ? mesh->GetPhysicsConvexMesh() : mesh->GetPhysicsTriangleMesh();
     m_CookedScale = Matrix3x3f::FromMatrix4x4(scale);
     mesh->AddUser(m_MeshNode);
     if (m_Cooked) return MeshGeometry{m_Cooked};

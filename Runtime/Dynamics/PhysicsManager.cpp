@@ -91,6 +91,10 @@ void PhysicsManager::AfterUpdate() {
     m_IsWritingPoses = false;
 }
 
+void PhysicsManager::BeforeRendering() {
+    m_SmoothedDeltaTime = Lerp(m_SmoothedDeltaTime, GetTimeManager().GetDeltaTime(), 0.01f);
+}
+
 void PhysicsManager::ResetScene() {
     if (m_Scene.Restart()) m_Messages.EndAllTouches();
 }

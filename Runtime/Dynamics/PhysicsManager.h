@@ -27,11 +27,14 @@ public:
     void FixedStep();
     void AfterFixedSteps();
     void AfterUpdate();
+    void BeforeRendering();
 
     /// Between two levels, so that the new one plays the same whatever came before it.
     void ResetScene();
 
     const Vector3f& GetGravity() const { return m_Scene.settings.gravity; }
+    /// The length of a frame, averaged over about the last hundred.
+    float GetSmoothedDeltaTime() const { return m_SmoothedDeltaTime; }
     void IgnoreLayerCollision(int layer1, int layer2, bool ignore);
 
     // Each asks the colliders of the layers whose bits are set. Directions are unit vectors; distances may be infinite.
@@ -67,6 +70,7 @@ private:
     PhysicsMessages m_Messages{m_Scene};
     std::array<List<Rigidbody>, 64> m_DepthBuckets;
     List<CharacterController> m_Controllers;
+    float m_SmoothedDeltaTime = 0;
     bool m_IsWritingPoses = false;
     std::vector<Rigidbody*> m_WrittenBodies;
     std::vector<ShapeId> m_OverlappedShapes;

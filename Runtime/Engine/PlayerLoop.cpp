@@ -74,6 +74,7 @@ void PlayerLoop(Window& window) {
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
 
+    physics.BeforeRendering();
     Renderer::SyncAllPendingWithScene();
     DeliverQueuedMessages();
     GetUpdateManager().Update();

@@ -112,11 +112,12 @@ public:
     const void* GetSkinInfluence(int bonesPerVertex);
     int GetMaxBoneIndex() const;
 
-    /// What the mesh is for the physics kit: its triangles, or the hull around them. Made once, shared, and null when
-    /// the mesh has no area.
-    std::shared_ptr<const CollisionMesh> GetCollisionMesh(bool convex);
+    // What the mesh is for the physics kit: its triangles, or the hull around them. Null when it has no area.
+    // These two are made once and shared, until the geometry changes.
+    std::shared_ptr<const CollisionMesh> GetPhysicsTriangleMesh();
+    std::shared_ptr<const CollisionMesh> GetPhysicsConvexMesh();
     /// One of its own for a scaled object.
-    std::shared_ptr<const CollisionMesh> CookCollisionMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const;
+    std::shared_ptr<const CollisionMesh> CookPhysicsMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const;
 
     void Awake(AwakeMode mode) override;
     void AwakeOnLoadingThread() override;
@@ -152,7 +153,7 @@ private:
 
     std::vector<uint32_t> m_CollisionTriangles;
     int m_MeshUsageFlags = 0; // MeshUsageFlags: what is cooked while loading
-    std::array<std::shared_ptr<const CollisionMesh>, 2> m_CollisionMeshes; // triangles, hull
+    std::shared_ptr<const CollisionMesh> m_PhysicsTriangleMesh, m_PhysicsConvexMesh;
 
     struct TwoBones {
         float weight[2];

@@ -2,6 +2,7 @@
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/MemoryStream.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <BulletCollision/CollisionShapes/btConvexHullShape.h>
@@ -76,6 +77,7 @@ std::vector<btVector3> GiveVolume(std::vector<btVector3> points) {
     const btVector3 d = farthestFrom([&](const btVector3& p) { return std::abs((p - a).dot(normal)); });
     if (std::abs((d - a).dot(normal)) > kFlatSine * size) return points;
 
+    ReportMessage("A flat mesh has no hull. A thin plate takes its place.");
     const btVector3 halfThickness = normal * (size * 0.005f);
     const size_t count = points.size();
     points.reserve(count * 2);
@@ -101,6 +103,37 @@ std::vector<btVector3> MakeHull(const std::vector<btVector3>& points) {
     btShapeHull reduced(&shape);
     reduced.buildHull(0);
     return {reduced.getVertexPointer(), reduced.getVertexPointer() + reduced.numVertices()};
+}
+
+struct CookedTriangle {
+    std::array<uint32_t, 3> corners;
+    uint32_t sourceIndex;
+};
+
+/// Those that have an area, over the welded `points`.
+std::vector<CookedTriangle> CookTriangles(const MeshDescription& mesh, std::vector<btVector3>& points) {
+    const std::vector<uint32_t> welded = WeldPoints(mesh.points, points);
+    std::vector<CookedTriangle> triangles;
+    for (uint32_t i = 0; i < mesh.triangles.size() / 3; ++i) {
+        const auto indices = mesh.triangles.subspan(i * 3, 3);
+        uint32_t a = welded[indices[0]], b = welded[indices[1]], c = welded[indices[2]];
+        if (mesh.isMirrored) std::swap(b, c);
+        const btVector3 ab = points[b] - points[a], ac = points[c] - points[a];
+        const float longest = std::max({ab.length2(), ac.length2(), (ac - ab).length2()});
+        if (ab.cross(ac).length() > kMathEpsilon * longest) triangles.push_back({{a, b, c}, i});
+    }
+    return triangles;
+}
+
+std::vector<btVector3> CookHull(const MeshDescription& mesh) {
+    std::vector<btVector3> points;
+    std::vector<bool> isUsed(mesh.points.size());
+    for (const uint32_t index : mesh.triangles)
+        if (!isUsed[index]) {
+            isUsed[index] = true;
+            points.push_back(ToBullet(mesh.points[index]));
+        }
+    return MakeHull(points);
 }
 
 struct EdgeSide {
@@ -200,70 +233,58 @@ void BuildTree(CollisionMeshData& mesh) {
 
 } // namespace
 
-const std::vector<btVector3>& CollisionMeshData::GetHull() const {
-    std::call_once(m_HullMade, [this] { m_Hull = MakeHull(points); });
-    return m_Hull;
+bool CollisionMesh::Cook(const MeshDescription& mesh, MemoryStream& stream) {
+    if (!Validate(mesh.points, mesh.triangles)) return false;
+    std::vector<btVector3> points;
+    std::vector<CookedTriangle> triangles;
+    if (mesh.isConvex)
+        points = CookHull(mesh);
+    else
+        triangles = CookTriangles(mesh, points);
+    if (mesh.isConvex ? points.empty() : triangles.empty()) {
+        ReportMessage("A collision mesh has no triangle with an area.");
+        return false;
+    }
+    stream.Store(mesh.isMirrored);
+    stream.StoreArray(points);
+    stream.StoreArray(triangles);
+    return true;
 }
 
-std::unique_ptr<CollisionMeshData> CollisionMeshData::Cook(std::span<const Vector3f> points,
-                                                           std::span<const uint32_t> triangles, bool mirrored) {
-    if (!Validate(points, triangles)) return nullptr;
-
+std::unique_ptr<CollisionMeshData> CollisionMeshData::Read(MemoryStream& stream) {
     auto mesh = std::make_unique<CollisionMeshData>();
-    mesh->isMirrored = mirrored;
-    const std::vector<uint32_t> welded = WeldPoints(points, mesh->points);
-    for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
-        MeshTriangle triangle;
-        triangle.sourceIndex = static_cast<uint32_t>(i / 3);
-        triangle.cornerIndices = {welded[triangles[i]], welded[triangles[i + 1]], welded[triangles[i + 2]]};
-        if (mirrored) std::swap(triangle.cornerIndices[1], triangle.cornerIndices[2]);
-        for (int corner = 0; corner < 3; ++corner)
-            triangle.corners[corner] = mesh->points[triangle.cornerIndices[corner]];
+    mesh->isMirrored = stream.Read<bool>();
+    mesh->points = stream.ReadArray<btVector3>();
+    if (mesh->points.empty()) return nullptr;
 
+    for (const CookedTriangle& cooked : stream.ReadArray<CookedTriangle>()) {
+        MeshTriangle& triangle = mesh->triangles.emplace_back();
+        triangle.sourceIndex = cooked.sourceIndex;
+        triangle.cornerIndices = cooked.corners;
+        for (int i = 0; i < 3; ++i) triangle.corners[i] = mesh->points[cooked.corners[i]];
         const auto& [a, b, c] = triangle.corners;
-        const btVector3 area = (b - a).cross(c - a);
-        const float longest = std::max({(b - a).length2(), (c - a).length2(), (c - b).length2()});
-        if (!(area.length() > kMathEpsilon * longest)) continue;
-        triangle.normal = area.normalized();
-        mesh->triangles.push_back(triangle);
+        triangle.normal = (b - a).cross(c - a).normalized();
     }
-    if (mesh->triangles.empty()) {
-        ReportMessage("A collision mesh has no triangle with an area.");
-        return nullptr;
-    }
+    if (mesh->triangles.empty()) return mesh;
     JoinEdges(*mesh);
     JoinCorners(*mesh);
     BuildTree(*mesh);
     return mesh;
 }
 
-std::shared_ptr<const CollisionMesh> CollisionMesh::CookTriangles(std::span<const Vector3f> points,
-                                                                  std::span<const uint32_t> triangles, bool mirrored) {
-    std::unique_ptr<CollisionMeshData> mesh = CollisionMeshData::Cook(points, triangles, mirrored);
-    return mesh ? std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh))) : nullptr;
+const std::vector<btVector3>& CollisionMeshData::GetHull() const {
+    if (triangles.empty()) return points;
+    std::call_once(m_HullMade, [this] { m_Hull = MakeHull(points); });
+    return m_Hull;
 }
 
-std::shared_ptr<const CollisionMesh> CollisionMesh::CookConvex(std::span<const Vector3f> points,
-                                                               std::span<const uint32_t> triangles) {
-    if (!Validate(points, triangles)) return nullptr;
-
-    auto mesh = std::make_unique<CollisionMeshData>();
-    mesh->isConvex = true;
-    std::vector<bool> isUsed(points.size());
-    for (const uint32_t index : triangles)
-        if (!isUsed[index]) {
-            isUsed[index] = true;
-            mesh->points.push_back(ToBullet(points[index]));
-        }
-    if (mesh->GetHull().empty()) {
-        ReportMessage("The points of a convex collision mesh lie on a line.");
-        return nullptr;
-    }
-    return std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(mesh)));
+std::shared_ptr<const CollisionMesh> CollisionMesh::Create(MemoryStream& stream) {
+    std::unique_ptr<CollisionMeshData> data = CollisionMeshData::Read(stream);
+    return data ? std::shared_ptr<const CollisionMesh>(new CollisionMesh(std::move(data))) : nullptr;
 }
 
 CollisionMesh::CollisionMesh(std::unique_ptr<CollisionMeshData> data) : m_Data(std::move(data)) {}
 
 CollisionMesh::~CollisionMesh() = default;
 
-bool CollisionMesh::IsConvex() const { return m_Data->isConvex; }
+bool CollisionMesh::IsConvex() const { return m_Data->triangles.empty(); }

@@ -1,5 +1,6 @@
 // The collision form of a mesh: triangles in a search tree, each edge knowing what lies behind it, or the convex hull
-// of the points. It never changes once it is cooked, so any number of shapes share it, and any thread may cook.
+// of the points. Cooking checks a mesh and reduces it to what can be touched; a collision mesh is made of the cooked
+// bytes. It never changes, so any number of shapes share it, and any thread may do both steps.
 #pragma once
 
 #include "Runtime/Math/Vector3f.h"
@@ -8,20 +9,24 @@
 #include <memory>
 #include <span>
 
+class MemoryStream;
 struct CollisionMeshData;
+
+struct MeshDescription {
+    std::span<const Vector3f> points;
+    /// Three indices for each. (b - a) x (c - a) points away from a triangle's front.
+    std::span<const uint32_t> triangles;
+    bool isConvex = false;   ///< takes the hull of the points that the triangles use
+    bool isMirrored = false; ///< the points went through a mirroring scale, which swaps front and back
+};
 
 class CollisionMesh {
 public:
-    /// `triangles` holds three indices for each. A triangle's front is the side from which its corners run against the
-    /// clock in a right-handed view: (b - a) x (c - a) points away from it. `mirrored` turns that round, for points
-    /// that went through a mirroring scale. Reports an error and answers null when nothing of the mesh has an area.
-    static std::shared_ptr<const CollisionMesh>
-    CookTriangles(std::span<const Vector3f> points, std::span<const uint32_t> triangles, bool mirrored = false);
-
-    /// The hull of the points that `triangles` uses. Flat points get a thin hull. Reports an error and answers null
-    /// when they lie on a line.
-    static std::shared_ptr<const CollisionMesh> CookConvex(std::span<const Vector3f> points,
-                                                           std::span<const uint32_t> triangles);
+    /// False, with an error reported and nothing stored, for a mesh without any area. The hull of flat points is
+    /// reported too, but becomes a thin plate.
+    static bool Cook(const MeshDescription& mesh, MemoryStream& stream);
+    /// Null for a stream that holds no cooked mesh.
+    static std::shared_ptr<const CollisionMesh> Create(MemoryStream& stream);
 
     ~CollisionMesh();
     CollisionMesh(const CollisionMesh&) = delete;

@@ -1,7 +1,7 @@
 // What a cooked mesh holds. Only sources of this room include it.
 #pragma once
 
-#include "Runtime/Math/Vector3f.h"
+#include "Runtime/PhysicsKit/CollisionMesh.h"
 
 #include <BulletCollision/CollisionShapes/btOptimizedBvh.h>
 #include <BulletCollision/CollisionShapes/btTriangleIndexVertexArray.h>
@@ -10,7 +10,6 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
-#include <span>
 #include <vector>
 
 /// One side of a triangle. A surface can only be touched along edges that stand out from it.
@@ -31,29 +30,26 @@ struct MeshTriangle {
 };
 
 struct CollisionMeshData {
-    /// Triangles. Null, after a report, when none has an area.
-    static std::unique_ptr<CollisionMeshData> Cook(std::span<const Vector3f> points,
-                                                   std::span<const uint32_t> triangles, bool mirrored = false);
+    /// Null for a stream that holds no cooked mesh.
+    static std::unique_ptr<CollisionMeshData> Read(MemoryStream& stream);
 
-    bool isConvex = false;
+    std::vector<btVector3> points;
     bool isSolid = false;    ///< the triangles enclose a convex body
     bool isMirrored = false; ///< the second and third corner of each triangle have changed places
 
     /// The corners of the hull. Made on first use for triangles, which need it only on a body that moves freely.
     const std::vector<btVector3>& GetHull() const;
 
-    // Triangles only.
+    // A hull has none of these.
     std::vector<MeshTriangle> triangles;
     std::vector<uint32_t> neighborStarts; ///< for each point, where its neighbours start; one more for the end
     std::vector<btVector3> neighbors;     ///< points joined by an edge
-    std::vector<btVector3> points;
     std::vector<std::array<int, 3>> indices;
     btVector3 boundsMin{0, 0, 0}, boundsMax{0, 0, 0};
     btTriangleIndexVertexArray meshInterface;
     btOptimizedBvh tree;
 
 private:
-    friend class CollisionMesh;
     mutable std::once_flag m_HullMade;
     mutable std::vector<btVector3> m_Hull;
 };

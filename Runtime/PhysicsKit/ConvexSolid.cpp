@@ -2,6 +2,7 @@
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/MemoryStream.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
@@ -58,7 +59,9 @@ std::shared_ptr<const CollisionMeshData> ConvexSolid::CookSurface(const btConvex
             if (area.dot(face.normal) < 0) std::swap(b, c);
             triangles.insert(triangles.end(), {a, b, c});
         }
-    std::shared_ptr<CollisionMeshData> surface = CollisionMeshData::Cook(points, triangles);
+    MemoryStream stream;
+    CollisionMesh::Cook({points, triangles}, stream);
+    std::shared_ptr<CollisionMeshData> surface = CollisionMeshData::Read(stream);
     if (surface) surface->isSolid = true;
     return surface;
 }

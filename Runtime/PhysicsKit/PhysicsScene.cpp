@@ -22,6 +22,9 @@ namespace {
 /// Bullet keeps hulls this far apart.
 constexpr float kHullMargin = 0.01f;
 
+/// Smaller masses count as 0: any push would overflow their speed.
+constexpr float kLeastMass = 1e-7f;
+
 /// Greater values count as infinite: they would become so in the next step.
 bool IsFinite(float value) { return std::abs(value) < 1e15f; }
 bool IsFinite(const Vector3f& v) { return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z); }
@@ -109,7 +112,7 @@ btTransform TransformOf(const JointFrame& frame) {
 
 bool CheckMass(float mass) {
     if (!Check(mass)) return false;
-    if (mass > 0) return true;
+    if (mass >= kLeastMass) return true;
     ReportMessage("The mass of a body must be above 0.");
     return false;
 }
@@ -187,6 +190,7 @@ struct PhysicsScene::World {
         actor.body->setInterpolationWorldTransform(transform);
         actor.kinematicTarget.reset();
         simulation->UpdateBounds(*actor.body);
+        for (const JointRecord* joint : actor.joints) Wake(*joint);
         for (ShapeRecord* shape : actor.shapes)
             if (shape->trigger) {
                 shape->trigger->setWorldTransform(ToBullet(pose * shape->settings.localPose));
@@ -515,6 +519,7 @@ void PhysicsScene::SetKinematicTarget(ActorId id, const PhysicsPose& pose) {
     if (!actor || !actor->settings.isKinematic || !Check(pose)) return;
     actor->kinematicTarget = PhysicsPose{pose.position, NormalizeSafe(pose.rotation)};
     actor->body->activate(true);
+    for (const JointRecord* joint : actor->joints) World::Wake(*joint);
 }
 
 void PhysicsScene::SetMass(ActorId id, float mass) {
@@ -860,13 +865,8 @@ bool PhysicsScene::RaycastAny(const Vector3f& origin, const Vector3f& direction,
 
 bool PhysicsScene::Raycast(const Vector3f& origin, const Vector3f& direction, float distance, ShapeHit& hit,
                            uint32_t layers) const {
-    return SweepSphere(origin, 0, direction, distance, hit, layers);
-}
-
-bool PhysicsScene::SweepSphere(const Vector3f& center, float radius, const Vector3f& direction, float distance,
-                               ShapeHit& hit, uint32_t layers) const {
-    if (!Check(center, radius, direction)) return false;
-    return Sweep(*m_World->simulation, ToBullet(center), ToBullet(direction), distance, radius, layers, hit);
+    if (!Check(origin, direction)) return false;
+    return Sweep(*m_World->simulation, ToBullet(origin), ToBullet(direction), distance, 0, layers, hit);
 }
 
 void PhysicsScene::OverlapSphere(const Vector3f& center, float radius, std::vector<ShapeId>& shapes,

@@ -149,9 +149,6 @@ public:
     /// The nearest hit. `hit` stays as it is when there is none.
     bool Raycast(const Vector3f& origin, const Vector3f& direction, float distance, ShapeHit& hit,
                  uint32_t layers = ~0u) const;
-    /// The first thing that a ball runs into on its way.
-    bool SweepSphere(const Vector3f& center, float radius, const Vector3f& direction, float distance, ShapeHit& hit,
-                     uint32_t layers = ~0u) const;
     /// Replaces `shapes` by those that the ball reaches into.
     void OverlapSphere(const Vector3f& center, float radius, std::vector<ShapeId>& shapes, uint32_t layers = ~0u) const;
 

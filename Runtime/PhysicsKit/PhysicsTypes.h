@@ -100,7 +100,7 @@ struct ShapeSettings {
     MaterialId material{};
     int layer = 0;          ///< 0 to 31
     bool isTrigger = false; ///< reports what enters and leaves it, and holds nothing up
-    bool hitByRays = true;  ///< also by sweeps
+    bool hitByRays = true;
     void* userData = nullptr;
 };
 

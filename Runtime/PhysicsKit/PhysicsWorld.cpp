@@ -7,6 +7,9 @@
 
 namespace {
 
+/// Keeps the sums of a step finite, whatever forces a body gets.
+constexpr float kMaxSpeed = 1e5f;
+
 enum CollisionGroup {
     kStatic = 1,
     kKinematic = 2,
@@ -85,7 +88,7 @@ void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
             (body.getLinearVelocity() + acceleration * seconds) * std::max(0.0f, 1 - actor->settings.drag * seconds);
         const btVector3 spin = (body.getAngularVelocity() + spinAcceleration * seconds) *
                                std::max(0.0f, 1 - actor->settings.angularDrag * seconds);
-        body.setLinearVelocity(velocity * body.getLinearFactor());
+        body.setLinearVelocity(LimitLength(velocity * body.getLinearFactor(), kMaxSpeed));
         body.setAngularVelocity(LimitLength(spin * body.getAngularFactor(), actor->settings.maxAngularVelocity));
         // Where the body is headed belongs to its bounds.
         body.predictIntegratedTransform(seconds, body.getInterpolationWorldTransform());

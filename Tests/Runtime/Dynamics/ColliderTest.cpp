@@ -1,8 +1,10 @@
 #include "NuvakEngine/Physics.h"
+#include "NuvakEngine/Primitives.h"
 #include "Runtime/Dynamics/CharacterController.h"
 #include "Runtime/Dynamics/MeshCollider.h"
 #include "Runtime/Math/Random.h"
 #include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Scripting/Script.h"
 #include "Tests/Runtime/Dynamics/DynamicsFixture.h"
 
@@ -67,6 +69,25 @@ TEST_F(ColliderTest, ShapesTakeTheScaleOfTheirTransforms) {
     EXPECT_THAT(Get<Collider>("Thing3").GetBounds().extent, IsNear(1.5f, 8.5f, 1.5f));
 }
 
+TEST_F(ColliderTest, PrimitivesComeWithCollidersThatFitThem) {
+    Start();
+    const struct {
+        const char *name, *collider;
+        Vector3f extent;
+    } cases[] = {{"Sphere", "SphereCollider", {0.5f, 0.5f, 0.5f}},
+                 {"Capsule", "CapsuleCollider", {0.5f, 1, 0.5f}},
+                 {"Cylinder", "CapsuleCollider", {0.5f, 1, 0.5f}},
+                 {"Cube", "BoxCollider", {0.5f, 0.5f, 0.5f}},
+                 {"Plane", "MeshCollider", {5, 0, 5}}};
+    for (const auto& entry : cases) {
+        ASSERT_EQ(CreatePrimitive(static_cast<PrimitiveType>(&entry - cases))->GetName(), entry.name);
+        EXPECT_EQ(Get<Collider>(entry.name).GetClassName(), entry.collider);
+        EXPECT_THAT(Get<Collider>(entry.name).GetBounds().extent, IsNear(entry.extent, 0.01f)) << entry.name;
+        EXPECT_EQ(Get<Renderer>(entry.name).GetSharedMaterial()->GetName(), "Default-Diffuse");
+    }
+    for (const int number : {-1, 5}) EXPECT_FALSE(CreatePrimitive(static_cast<PrimitiveType>(number)));
+}
+
 TEST_F(ColliderTest, BelongsToTheNearestActiveBody) {
     Start();
     Rigidbody& outer = AddCrate("Outer", {});
@@ -106,7 +127,7 @@ TEST_F(ColliderTest, AnyHistoryLeavesTheStateOfAFreshScene) {
             Nuvak::GameObject& object = *transform.GetGameObject();
             auto* collider = object.GetComponent<Collider>();
             auto* body = object.GetComponent<Rigidbody>();
-            switch (&transform == &root ? 0 : random.Get() % 14) {
+            switch (&transform == &root ? 0 : random.Get() % 16) {
             case 0:
             case 1: AddObject("Part", anyVector(20), &transform); break;
             case 2: body ? DestroyObjectImmediate(body) : Add<Rigidbody>(transform).SetMass(random.Range(1, 9)); break;
@@ -129,6 +150,10 @@ TEST_F(ColliderTest, AnyHistoryLeavesTheStateOfAFreshScene) {
                 break;
             case 12:
                 if (body) body->SetIsKinematic(!body->GetIsKinematic());
+                break;
+            case 13: transform.SetLocalScale(Vector3f{random.Get() % 3 ? 1.0f : -1.0f, 1, 1} + anyVector(0.3f)); break;
+            case 14:
+                if (collider) collider->SetEnabled(!collider->GetEnabled());
                 break;
             default:
                 if (random.Get() % 4 == 0) DestroyObjectImmediate(&object);
@@ -244,10 +269,12 @@ TEST_F(ColliderTest, AMeshColliderFollowsItsScaleAndEndsWithItsMesh) {
 TEST_F(ColliderTest, ShapesOfNoSizeAreReportedAndComeBackWithOne) {
     Start(kFloor);
     const Rigidbody& crate = AddCrate("Crate", {0, 30, 0});
-    Get<Transform>("Crate").SetLocalScale({0, 0, 0});
-    EXPECT_THAT(TakeReports(), ElementsAre(HasSubstr("This collider has some illegal parameters.")));
-    Step(10);
-    Get<Transform>("Crate").SetLocalScale({1, 0, 1});
+    for (const Vector3f& scale : {Vector3f{0, 0, 0}, Vector3f{1, 0, 1}}) {
+        Get<Transform>("Crate").SetLocalScale(scale);
+        EXPECT_THAT(TakeReports(), ElementsAre(HasSubstr("This collider has some illegal parameters.")));
+        Step(10);
+    }
+    Get<Transform>("Crate").SetLocalScale({1, 1, 1});
 
     Transform& odd = AddObject("Odd", {100, 30, 0});
     Add<Rigidbody>(odd);
@@ -259,8 +286,9 @@ TEST_F(ColliderTest, ShapesOfNoSizeAreReportedAndComeBackWithOne) {
             EXPECT_THAT(TakeReports(), Contains(HasSubstr("has nothing to collide with")));
         }
     collider.SetSharedMesh(&MakeMesh({{0, 0, 0}, {0, 0, 20}, {20, 0, 0}}, {0, 1, 2}));
+    EXPECT_THAT(TakeReports(), ElementsAre(HasSubstr("A flat mesh has no hull.")));
     Step(400);
-    EXPECT_THAT(crate.GetPosition(), IsNear(0, 0, 0, 0.2f));
+    EXPECT_THAT(crate.GetPosition(), IsNear(0, 10, 0, 0.2f));
     EXPECT_THAT(odd.GetPosition(), IsNear(100, 0, 0, 0.5f));
 }
 

@@ -173,6 +173,8 @@ TEST_F(JointTest, FindsItsConnectedBodyWheneverThatComes) {
     EXPECT_THAT(Get<Transform>("Loner").GetPosition(), IsNear(0, 0, 0));
 
     car.Activate();
+    Step(200);
+    ASSERT_TRUE(Get<Rigidbody>("Trailer").IsSleeping());
     Get<Transform>("Car").SetPosition({5, 0, 0});
     Step(50);
     EXPECT_THAT(Get<Transform>("Trailer").GetPosition(), IsNear(5, 0, 0));

@@ -144,7 +144,7 @@ TEST(Mesh, CollidesWithWhatIsLeftOfIt) {
     const auto mesh = MakeSquare();
     mesh->SetSubMeshCount(1);
     EXPECT_TRUE(mesh->SetVertices(std::span(kSquare).first(3)));
-    EXPECT_TRUE(mesh->GetCollisionMesh(false));
+    EXPECT_TRUE(mesh->GetPhysicsTriangleMesh());
 }
 
 TEST(MeshGeometry, NormalsPointAwayFromTheFront) {

@@ -58,13 +58,18 @@ protected:
 
 using FlatRollingTest = RollingTest;
 using HillRollingTest = RollingTest;
+using CrestRollingTest = RollingTest;
 
 float Flat(float) { return 0; }
 float Hills(float x) { return 20 * std::sin(x / 80); }
+/// So wide that a wheel at full speed stays on them.
+float WideHills(float x) { return 80 * (std::cos(x / 350) - 1); }
 /// Crests and hollows, each so slight that a slow wheel stays on the ground behind a crest.
 float Kinks(float x) { return std::abs(std::remainder(x, 120.0f)) * 0.02f; }
 /// Straight on at first, then up a ramp.
 float Ramp(float x) { return std::max(0.0f, x - 300) * 0.3f; }
+/// Straight on at first, then steeply down.
+float Crest(float x) { return std::min(0.0f, 60 - x) * 0.7f; }
 
 } // namespace
 
@@ -92,7 +97,7 @@ TEST_P(HillRollingTest, FollowsTheGroundWithoutAHop) {
     for (int i = 0; i < 800; ++i) {
         scene.Step(kStep);
         const PhysicsPose pose = scene.GetPose(wheel);
-        ASSERT_NEAR(GapBelow(pose.position), 0, kRadius / 50) << "in step " << i << " at " << pose.position.x;
+        ASSERT_NEAR(GapBelow(pose.position), 0, kRadius / 100) << "in step " << i << " at " << pose.position.x;
 
         // Speed may turn into height and spin, but none may come from nowhere.
         const float spin = scene.GetAngularVelocity(wheel).z;
@@ -106,5 +111,23 @@ TEST_P(HillRollingTest, FollowsTheGroundWithoutAHop) {
 INSTANTIATE_TEST_SUITE_P(Tyres, HillRollingTest,
                          testing::Combine(testing::Values(Ride{"Hills", Hills, 30, 10},
                                                           Ride{"FineHills", Hills, 30, 2.5f},
+                                                          Ride{"WideHills", WideHills, 90, 10},
                                                           Ride{"Kinks", Kinks, 9, 20}, Ride{"Ramp", Ramp, 90, 20}),
+                                          testing::Bool()));
+
+/// A slow wheel tips over the edge, a fast one flies off it. Neither is thrown up, held back or let in.
+TEST_P(CrestRollingTest, IsNotKickedByTheEdge) {
+    AddStatic(MeshGeometry{CookGround(ride.height, -100, 2000, ride.triangleSize)});
+    const ActorId wheel = AddWheel(0);
+    for (Vector3f position; position.x < 120;) {
+        scene.Step(kStep);
+        position = scene.GetPose(wheel).position;
+        ASSERT_LT(position.y, kRadius * 1.01f) << "at " << position.x;
+        ASSERT_GT(scene.GetVelocity(wheel).x, ride.speed * 0.99f) << "at " << position.x;
+        ASSERT_GT(GapBelow(position), -kRadius / 100) << "at " << position.x;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Tyres, CrestRollingTest,
+                         testing::Combine(testing::Values(Ride{"Slow", Crest, 4, 20}, Ride{"Fast", Crest, 90, 20}),
                                           testing::Bool()));

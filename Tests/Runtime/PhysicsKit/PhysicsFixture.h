@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Runtime/PhysicsKit/CollisionMesh.h"
+#include "Runtime/PhysicsKit/MemoryStream.h"
 #include "Runtime/PhysicsKit/PhysicsScene.h"
 
 #include <gtest/gtest.h>
@@ -38,6 +39,12 @@ protected:
     PhysicsScene scene;
 };
 
+inline std::shared_ptr<const CollisionMesh> Cook(const MeshDescription& mesh) {
+    MemoryStream stream;
+    CollisionMesh::Cook(mesh, stream);
+    return CollisionMesh::Create(stream);
+}
+
 /// A strip of ground along x whose height follows `height`, in squares of two triangles that lean to changing sides.
 inline std::shared_ptr<const CollisionMesh> CookGround(const std::function<float(float)>& height, float start,
                                                        float end, float spacing) {
@@ -54,5 +61,5 @@ inline std::shared_ptr<const CollisionMesh> CookGround(const std::function<float
         else
             triangles.insert(triangles.end(), {a, b, c, b, d, c});
     }
-    return CollisionMesh::CookTriangles(points, triangles);
+    return Cook({points, triangles});
 }

@@ -35,7 +35,7 @@ std::shared_ptr<const CollisionMesh> CookCubeHull() {
     const std::vector<Vector3f> corners{{-10, -10, -10}, {10, -10, -10}, {-10, 10, -10}, {10, 10, -10},
                                         {-10, -10, 10},  {10, -10, 10},  {-10, 10, 10},  {10, 10, 10}};
     const std::vector<uint32_t> triangles{0, 1, 2, 3, 4, 5, 6, 7, 0};
-    return CollisionMesh::CookConvex(corners, triangles);
+    return Cook({corners, triangles, true});
 }
 
 } // namespace
@@ -342,16 +342,12 @@ TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
     scene.SetTrigger(near, true, false);
     ASSERT_TRUE(scene.Raycast({-100, 0, 0}, {1, 0, 0}, kInfinity, hit));
     EXPECT_EQ(hit.shape, box) << "the trigger hides from rays now";
-
-    ASSERT_TRUE(scene.SweepSphere({-100, 2, 0}, 1.5f, {1, 0, 0}, kInfinity, hit));
-    EXPECT_EQ(hit.shape, box);
-    EXPECT_NEAR(hit.distance, 100 - 1 - std::sqrt(1.5f * 1.5f - 1), 0.05f);
 }
 
 TEST_F(PhysicsSceneTest, ARayTellsWhereInWhichTriangleItHits) {
     const std::vector<Vector3f> points{{0, 0, 0}, {0, 0, 10}, {10, 0, 0}, {10, 0, 10}};
     const std::vector<uint32_t> triangles{0, 1, 2, 1, 3, 2};
-    AddStatic(MeshGeometry{CollisionMesh::CookTriangles(points, triangles)}, {100, 0, 0});
+    AddStatic(MeshGeometry{Cook({points, triangles})}, {100, 0, 0});
     ShapeHit hit;
     ASSERT_TRUE(scene.Raycast({108, 5, 9}, {0, -1, 0}, 10, hit));
     EXPECT_EQ(hit.triangle, 1u);
@@ -438,10 +434,10 @@ TEST_F(PhysicsSceneTest, BadValuesAreReportedAndTheWorldGoesOn) {
                                 noSize, "A joint needs a body, and something else to tie it to."));
         reported.messages.clear();
 
-        EXPECT_FALSE(CollisionMesh::CookTriangles({}, {}));
-        EXPECT_FALSE(CollisionMesh::CookTriangles(line, triangle));
-        EXPECT_FALSE(CollisionMesh::CookTriangles(line, beyond));
-        EXPECT_FALSE(CollisionMesh::CookConvex(line, triangle));
+        EXPECT_FALSE(Cook({{}, {}}));
+        EXPECT_FALSE(Cook({line, triangle}));
+        EXPECT_FALSE(Cook({line, beyond}));
+        EXPECT_FALSE(Cook({line, triangle, true}));
         EXPECT_EQ(reported.messages.size(), 4u);
     }
     scene.DestroyActor({});
@@ -452,14 +448,31 @@ TEST_F(PhysicsSceneTest, BadValuesAreReportedAndTheWorldGoesOn) {
     EXPECT_NEAR(HeightOf(body), 10, 0.1f);
 }
 
+TEST_F(PhysicsSceneTest, HugeForcesOnTinyMassesHarmNobodyElse) {
+    AddFloor();
+    const ActorId bystander = AddBody(kCube, {100, 30, 0});
+    for (const float mass : {1e-7f, 1.0f, 1e14f}) {
+        const ActorId victim = AddBody(kCube, {0, 10, 0}, {.mass = mass});
+        for (int i = 0; i < 100; ++i) {
+            scene.AddForce(victim, {-9e14f, -9e14f, 0}, i % 2 ? ForceMode::Impulse : ForceMode::Force);
+            scene.AddTorque(victim, {9e14f, 0, 9e14f}, ForceMode::Impulse);
+            scene.Step(kStep);
+        }
+        EXPECT_LT(scene.GetPose(victim).position.Length(), 1e6f) << mass;
+    }
+    EXPECT_NEAR(HeightOf(bystander), 10, 0.1f);
+}
+
 TEST_F(PhysicsSceneTest, FlatPointsMakeAThinHull) {
     AddFloor();
     const std::vector<Vector3f> points{{-10, 0, -10}, {10, 0, -10}, {10, 0, 10}, {-10, 0, 10}};
     const std::vector<uint32_t> triangles{0, 2, 1, 0, 3, 2};
-    const ActorId board = AddBody(MeshGeometry{CollisionMesh::CookTriangles(points, triangles)}, {0, 20, 0});
+    const ReportedMessages reported;
+    const ActorId board = AddBody(MeshGeometry{Cook({points, triangles})}, {0, 20, 0});
     Run(8);
     EXPECT_NEAR(HeightOf(board), 0.15f, 0.1f);
     EXPECT_TRUE(scene.IsSleeping(board));
+    EXPECT_THAT(reported.messages, ElementsAre("A flat mesh has no hull. A thin plate takes its place."));
 }
 
 TEST_F(PhysicsSceneTest, OnlyAnEmptySceneRestarts) {
