@@ -8,6 +8,7 @@
 #include "Runtime/PhysicsKit/SceneQueries.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+#include <BulletCollision/CollisionDispatch/btDefaultCollisionConfiguration.h>
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
 #include <BulletCollision/CollisionShapes/btConvexHullShape.h>
@@ -140,7 +141,8 @@ TriangleMeshShape::TriangleMeshShape(std::shared_ptr<const CollisionMesh> source
 }
 
 struct PhysicsScene::World {
-    std::unique_ptr<PhysicsWorld> simulation = std::make_unique<PhysicsWorld>();
+    btDefaultCollisionConfiguration configuration;
+    std::unique_ptr<PhysicsWorld> simulation = std::make_unique<PhysicsWorld>(configuration);
     RecordTable<ActorRecord> actors;
     RecordTable<ShapeRecord> shapes;
     RecordTable<JointRecord> joints;
@@ -428,7 +430,7 @@ bool PhysicsScene::Restart() {
     if (m_World->simulation->getNumCollisionObjects() > 0) return false;
     m_World->actors.SortFreePlaces(); // an actor's place says which side of its contacts it is
     const auto layers = m_World->simulation->GetContactDispatcher().collidingLayers;
-    m_World->simulation = std::make_unique<PhysicsWorld>();
+    m_World->simulation = std::make_unique<PhysicsWorld>(m_World->configuration);
     m_World->simulation->GetContactDispatcher().collidingLayers = layers;
     m_World->jointBreaks.clear();
     return true;

@@ -40,7 +40,8 @@ btVector3 LimitLength(const btVector3& v, float length) {
 
 } // namespace
 
-PhysicsWorld::PhysicsWorld() : btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
+PhysicsWorld::PhysicsWorld(btCollisionConfiguration& configuration)
+    : PhysicsWorldParts(configuration), btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
     setForceUpdateAllAabbs(false);
 }
 

@@ -8,20 +8,21 @@
 #include "Runtime/PhysicsKit/TouchTable.h"
 
 #include <BulletCollision/BroadphaseCollision/btDbvtBroadphase.h>
-#include <BulletCollision/CollisionDispatch/btDefaultCollisionConfiguration.h>
 #include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
 
 /// Stands before the world that is made of them.
 struct PhysicsWorldParts {
-    btDefaultCollisionConfiguration configuration;
-    ContactDispatcher dispatcher{&configuration};
+    explicit PhysicsWorldParts(btCollisionConfiguration& configuration) : dispatcher(&configuration) {}
+
+    ContactDispatcher dispatcher;
     btDbvtBroadphase broadphase;
     JointSolver solver;
 };
 
 class PhysicsWorld : private PhysicsWorldParts, public btDiscreteDynamicsWorld {
 public:
-    PhysicsWorld();
+    /// The configuration lives longer: it holds large pools of memory, which the next world can use again.
+    explicit PhysicsWorld(btCollisionConfiguration& configuration);
 
     void Step(const PhysicsSettings& settings, float seconds);
 
