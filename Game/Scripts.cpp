@@ -6,7 +6,12 @@
 // clang-format off
 using GameScripts = ScriptList<
     class CameraTour,
-    class Scatter
+    class Grip,
+    class Launcher,
+    class Playground,
+    class Ragdoll,
+    class Scatter,
+    class Strut
 >;
 // clang-format on
 

@@ -1,0 +1,27 @@
+#include "Game/Playground/Launcher.h"
+
+#include "Runtime/Scripting/ImplementScript.h"
+
+void Launcher::OnTriggerEnter(Collider& other) {
+    Rigidbody& body = *other.GetRigidbody();
+    const Vector3 start = body.GetPosition();
+    const float gravity = -Physics::GetGravity().y;
+    const auto timeToFall = [&](float height) { return std::sqrt(2 * height / gravity); };
+    const float rise = timeToFall(Apex - start.y), fall = timeToFall(Apex - Target.y);
+    body.SetVelocity({(Target.x - start.x) / (rise + fall), gravity * rise, 0});
+    m_PadHeight = PadJump;
+}
+
+void Launcher::Update() {
+    Pad->SetLocalPosition(Vector3::kUp * m_PadHeight);
+    m_PadHeight = Mathf::Lerp(m_PadHeight, 0, Time::GetDeltaTime());
+}
+
+template <class TransferFunction> void Launcher::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(Target, "Target");
+    transfer.Transfer(Apex, "Apex");
+    transfer.Transfer(Pad, "Pad");
+    transfer.Transfer(PadJump, "PadJump");
+}
+
+IMPLEMENT_SCRIPT(Launcher)

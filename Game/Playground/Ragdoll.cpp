@@ -1,0 +1,18 @@
+#include "Game/Playground/Ragdoll.h"
+
+#include "Runtime/Dynamics/CharacterJoint.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+void Ragdoll::LateUpdate() {
+    if (m_CanBreak != m_IsPulledHard)
+        for (Nuvak::CharacterJoint* joint : GetComponentsInChildren<Nuvak::CharacterJoint>(this))
+            joint->SetBreakForce(m_IsPulledHard ? BreakForce : kInfinity);
+    m_CanBreak = std::exchange(m_IsPulledHard, false);
+}
+
+template <class TransferFunction> void Ragdoll::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(HardPull, "HardPull");
+    transfer.Transfer(BreakForce, "BreakForce");
+}
+
+IMPLEMENT_SCRIPT(Ragdoll)
