@@ -1,4 +1,4 @@
-// Importers make ordinary objects from files that aren't YAML: pictures, models, sounds, fonts. Each kind of file has a
+// Importers make ordinary objects from files of other forms: pictures, models, sounds, fonts. Each kind of file has a
 // source file of its own in this folder and a line in Importers.cpp.
 #pragma once
 
