@@ -30,8 +30,7 @@ void Grip::Hold(Rigidbody& body, int fingerID) {
     GetComponent<Nuvak::Joint>()->SetConnectedBody(&body);
     Band->Target = GetTransform(body);
     Band->TargetPoint = Band->Target->InverseTransformPoint(m_Goal);
-    for (Transform* above = Band->Target; above && !m_Ragdoll; above = above->GetFather())
-        m_Ragdoll = GetComponent<Ragdoll>(above);
+    m_Ragdoll = Ragdoll::Of(body);
 }
 
 void Grip::Update() {

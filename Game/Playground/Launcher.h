@@ -8,6 +8,7 @@ class Launcher : public Script {
 public:
     Vector3 Target;
     float Apex = 400;   ///< the arc's greatest height, above both ends
+    float Reach = 110;  ///< the parts of a ragdoll that are this near fly along: a foot alone would not lift them
     Ref<Transform> Pad; ///< jumps up with each throw
     float PadJump = 25;
     template <class TransferFunction> void Transfer(TransferFunction& transfer);

@@ -2,6 +2,17 @@
 
 #include "Runtime/Scripting/ImplementScript.h"
 
+namespace {
+
+/// For a finger that has just missed, so that it doesn't hold thin air.
+Vector3 MoveOnto(const Collider& collider, const Vector3& point) {
+    RaycastHit hit;
+    const Vector3 way = collider.GetBounds().center - point;
+    return Physics::Raycast(point, way, hit, way.Length()) && hit.collider.Get() == &collider ? hit.point : point;
+}
+
+} // namespace
+
 void Playground::Update() {
     for (int i = 0; i < Input::GetTouchCount(); ++i) {
         m_TidyUpAt = Time::GetTime() + TidyUpTime;
@@ -22,7 +33,7 @@ void Playground::Press(const Touch& touch) {
         for (const Ref<Collider>& collider : Physics::OverlapSphere(point, radius)) {
             if (collider == ResetSign) return SetUpToys();
             if (Rigidbody* body = collider->GetRigidbody())
-                return Instantiate(GripPrefab, point, {})->Hold(*body, touch.fingerID);
+                return Instantiate(GripPrefab, MoveOnto(*collider, point), {})->Hold(*body, touch.fingerID);
         }
 }
 

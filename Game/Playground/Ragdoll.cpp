@@ -3,6 +3,12 @@
 #include "Runtime/Dynamics/CharacterJoint.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+Ref<Ragdoll> Ragdoll::Of(Component& part) {
+    for (Transform* above = &GetTransform(part); above; above = above->GetFather())
+        if (Ref<Ragdoll> ragdoll = GetComponent<Ragdoll>(above)) return ragdoll;
+    return nullptr;
+}
+
 void Ragdoll::LateUpdate() {
     if (m_CanBreak != m_IsPulledHard)
         for (Nuvak::CharacterJoint* joint : GetComponentsInChildren<Nuvak::CharacterJoint>(this))

@@ -10,6 +10,9 @@ public:
     float BreakForce = 2500;
     template <class TransferFunction> void Transfer(TransferFunction& transfer);
 
+    /// Null for what is no part of one.
+    static Ref<Ragdoll> Of(Component& part);
+
     /// In each frame of a pull.
     void FeelPull(float distance) { m_IsPulledHard |= distance > HardPull; }
 
