@@ -4,6 +4,10 @@
 
 #include <gmock/gmock.h>
 
+// GCC 12's sanitiser guesses where the thread-local data of loaded libraries lie. When a block happens to start 16
+// bytes into a page it guesses wrong, and the leak check at the end crashes.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
 int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);
     SetConsoleOutputStream(stdout);
