@@ -10,6 +10,8 @@
 void UseOffscreenDriver() {
     setenv("SDL_VIDEODRIVER", "offscreen", true);
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", true); // or a test that hangs can't be interrupted
+    // Tests run side by side, and the thread sanitiser can't see how the software renderer's threads take turns.
+    setenv("LP_NUM_THREADS", "0", true);
 }
 
 OffscreenWindow::OffscreenWindow(int width, int height) {
