@@ -27,25 +27,28 @@ bool StartVideo() {
     return false;
 }
 
-SDL_Window* CreateSDLWindow(const char* title, int width, int height) {
+SDL_Window* CreateSDLWindow(const char* title, int width, int height, int samples) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 1);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
     for (const SDL_GLattr bits : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE, SDL_GL_ALPHA_SIZE})
         SDL_GL_SetAttribute(bits, 8);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
-    return SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                            SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 1);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples > 1 ? samples : 0);
+    SDL_Window* window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    return window || samples < 2 ? window : CreateSDLWindow(title, width, height, samples / 2);
 }
 
 } // namespace
 
-std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
+std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height, int samples) {
     if (!StartVideo()) {
         ReportMessage(std::string("Can't open a window: ") + SDL_GetError());
         return nullptr;
     }
-    SDL_Window* window = CreateSDLWindow(title.c_str(), width, height);
+    SDL_Window* window = CreateSDLWindow(title.c_str(), width, height, samples);
     SDL_GLContext context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {
         ReportMessage(std::string("Can't open a window with OpenGL ES 1.1: ") + SDL_GetError());
@@ -85,7 +88,9 @@ void Window::Resize(int width, int height) {
         return;
     }
     // A surface without a display keeps its size for life, so the context moves to a new one.
-    SDL_Window* resized = CreateSDLWindow(SDL_GetWindowTitle(m_Window), width, height);
+    int samples = 0;
+    SDL_GL_GetAttribute(SDL_GL_MULTISAMPLESAMPLES, &samples);
+    SDL_Window* resized = CreateSDLWindow(SDL_GetWindowTitle(m_Window), width, height, samples);
     if (!resized) {
         ReportMessage(std::string("Can't resize the window: ") + SDL_GetError());
         return;

@@ -20,8 +20,9 @@ enum DeviceOrientation {
 
 class Window {
 public:
-    /// Opens the window and makes its context current. Null when it can't, with the reason reported.
-    static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
+    /// Opens the window and makes its context current. Null when it can't, with the reason reported. Several
+    /// samples for a pixel smooth the edges, as far as the driver can.
+    static std::unique_ptr<Window> Open(const std::string& title, int width, int height, int samples = 0);
     ~Window();
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;

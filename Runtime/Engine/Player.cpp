@@ -8,6 +8,7 @@
 #include "Runtime/Engine/LevelLoading.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Input/InputEvent.h"
@@ -22,9 +23,11 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 static constexpr const char* kMainData = "mainData";
+static constexpr int kMostSamples = 4;
 
 Player::Player()
     : m_PreloadManager({.beforeIntegration = &Texture2D::UploadQueuedTextures, .finishLevelLoad = &FinishLevelLoad}) {}
@@ -56,7 +59,8 @@ void Player::OpenWindow() {
     screen.RequestOrientation(settings.GetDefaultOrientation());
     screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
 
-    m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight());
+    const int samples = std::min(GetManager<QualitySettings>()->GetCurrent().antiAliasing, kMostSamples);
+    m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), samples);
     if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error("gfx device intialization failed");
     Lumora::Initialize();
     m_DesktopEvents.emplace(*m_Window);

@@ -16,7 +16,7 @@ struct QualitySetting {
     int blendWeights;        ///< bones that move a vertex: 1, 2 or 4
     int textureQuality;      ///< how many of the largest levels of textures are left out
     int anisotropicTextures; ///< an AnisotropicFiltering
-    int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8
+    int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8; counts when the window opens
     int vSyncCount;
     bool softParticles;
     bool softVegetation;
