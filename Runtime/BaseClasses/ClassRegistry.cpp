@@ -1,16 +1,7 @@
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
 constinit std::array<std::bitset<kClassIDBound>, kClassIDBound> classBases = {};
-
-static constinit std::array<RegisteredClass, kClassIDBound> classes = {};
-
-static bool IsClassID(int classID) { return classID >= 0 && classID < kClassIDBound; }
-
-const RegisteredClass* FindRegisteredClass(int classID) {
-    if (!IsClassID(classID)) return nullptr;
-    const RegisteredClass& record = classes[static_cast<size_t>(classID)];
-    return record.entry ? &record : nullptr;
-}
+constinit std::array<RegisteredClass, kClassIDBound> registeredClasses = {};
 
 std::string_view ClassIDToName(int classID) {
     const RegisteredClass* record = FindRegisteredClass(classID);
@@ -35,12 +26,12 @@ std::vector<int> CollectDerivedClassIDs(int baseClassID, bool onlyConcrete) {
 
 void AddToClassRegistry(const RegisteredClass& record) {
     const auto classID = static_cast<size_t>(record.entry->id);
-    classes[classID] = record;
+    registeredClasses[classID] = record;
     if (record.baseID >= 0) classBases[classID] = classBases[static_cast<size_t>(record.baseID)];
     classBases[classID].set(classID);
 }
 
 void InitializeClasses() {
-    for (const RegisteredClass& record : classes)
+    for (const RegisteredClass& record : registeredClasses)
         if (record.initialize) record.initialize();
 }

@@ -20,8 +20,14 @@ struct RegisteredClass {
     size_t instanceSize;
 };
 
-/// The record of a registered class, or null.
-const RegisteredClass* FindRegisteredClass(int classID);
+/// By class ID; those that aren't registered have no entry.
+extern std::array<RegisteredClass, kClassIDBound> registeredClasses;
+
+/// The record of a registered class, or null. Takes any number.
+inline const RegisteredClass* FindRegisteredClass(int classID) {
+    const auto index = static_cast<size_t>(classID);
+    return index < registeredClasses.size() && registeredClasses[index].entry ? &registeredClasses[index] : nullptr;
+}
 
 /// Empty for a class that isn't registered.
 std::string_view ClassIDToName(int classID);

@@ -51,12 +51,6 @@ template <class TransferFunction> void Component::Transfer(TransferFunction& tra
     transfer.Transfer(m_GameObject, "m_GameObject", kStrongReference);
 }
 
-Component* GameObject::FindComponentOfClass(int classID) const {
-    for (const auto& [componentClassID, component] : m_Components)
-        if (IsDerivedFromClassID(componentClassID, classID)) return component;
-    return nullptr;
-}
-
 int GameObject::CountComponentsOfClass(int classID) const {
     return static_cast<int>(std::ranges::count_if(
         m_Components, [&](const auto& entry) { return IsDerivedFromClassID(entry.first, classID); }));
@@ -69,7 +63,7 @@ int GameObject::FindComponentIndex(const Component* component) const {
 }
 
 void GameObject::AddComponentInternal(Component& component) {
-    m_Components.emplace_back(component.GetClassID(), &component);
+    m_Components.push_back({component.GetClassID(), &component});
     component.SetHideFlags(GetHideFlags());
     component.m_GameObject = this;
     component.Awake(IsActive() ? kAwakeActivated : kAwakeCreated);
@@ -174,11 +168,9 @@ void GameObject::Awake(AwakeMode mode) {
 bool GameObject::IsOwnComponent(size_t index) const {
     const auto& [classID, component] = m_Components[index];
     if (!component || component->m_GameObject.Get() != this) return false;
-    return std::none_of(m_Components.begin(), m_Components.begin() + static_cast<ptrdiff_t>(index),
-                        [&](const auto& other) {
-                            return other.second.Get() == component.Get() ||
-                                   (classID == Transform::kClassID && other.first == Transform::kClassID);
-                        });
+    for (const auto& [otherClassID, other] : std::span(m_Components.begin(), index))
+        if (other.Get() == component.Get() || (classID == Transform::kClassID && otherClassID == classID)) return false;
+    return true;
 }
 
 void GameObject::CheckConsistency() {
@@ -199,7 +191,7 @@ void GameObject::CheckConsistency() {
                           ? "Failed to load component (" + name + ")! Removing it!"
                           : "Component " + name + " could not be loaded when loading game object. Cleaning up!",
                       kLogError, GetInstanceID());
-        m_Components.erase(m_Components.begin() + static_cast<ptrdiff_t>(i));
+        m_Components.erase(m_Components.begin() + i);
         if (!component || FindComponentIndex(component) != -1) continue;
         component->SetHideFlags(kHideAndDontSave);
         if (component->m_GameObject.Get() != this) continue;
@@ -207,7 +199,7 @@ void GameObject::CheckConsistency() {
         if (auto* transform = DynamicCast<Transform>(component)) transform->LeaveHierarchy();
     }
 
-    if (std::ranges::none_of(m_Components, [](const auto& entry) { return entry.first == Transform::kClassID; })) {
+    if (!GetComponent<Transform>()) {
         ReportMessage("Transform component could not be found on game object. Adding one!", kLogError, GetInstanceID());
         ProduceAndAttachComponent(*this, Transform::kClassID);
     }

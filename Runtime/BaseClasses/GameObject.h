@@ -6,6 +6,7 @@
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Utilities/IntrusiveList.h"
+#include "Runtime/Utilities/SmallVector.h"
 
 /// Why a component stops being active.
 enum DeactivateMode {
@@ -75,7 +76,11 @@ public:
     int GetComponentClassIDAtIndex(int index) const { return m_Components[static_cast<size_t>(index)].first; }
 
     /// The first component of the class or one derived from it, or null.
-    Component* FindComponentOfClass(int classID) const;
+    Component* FindComponentOfClass(int classID) const {
+        for (const auto& [componentClassID, component] : m_Components)
+            if (IsDerivedFromClassID(componentClassID, classID)) return component;
+        return nullptr;
+    }
     template <class T> T* GetComponent() const { return DynamicCast<T>(FindComponentOfClass(T::kClassID)); }
     int CountComponentsOfClass(int classID) const;
     /// -1 when the component isn't here.
@@ -120,7 +125,7 @@ private:
     bool IsOwnComponent(size_t index) const;
     void LinkIntoActiveList();
 
-    std::vector<std::pair<int, LazyObjectPtr<Component>>> m_Components; // with their class IDs
+    SmallVector<std::pair<int, LazyObjectPtr<Component>>, 3> m_Components; // with their class IDs
     uint32_t m_Layer = 0;
     uint16_t m_Tag = 0;
     bool m_IsActive = false;

@@ -10,54 +10,9 @@
 #include <memory>
 #include <mutex>
 
+ObjectTable::Page* ObjectTable::s_Pages[];
+
 namespace {
-
-/// Leads from IDs to objects. IDs are handed out in long runs, so objects stand in pages by their IDs, and neighbours
-/// in a file are neighbours here. IDs are even, so half of each counts.
-class ObjectTable {
-public:
-    static Object* Find(int instanceID) {
-        const Page* page = pages[GetPageNumber(instanceID)];
-        return page ? page->objects[GetPlace(instanceID)] : nullptr;
-    }
-
-    /// An ID that is taken keeps its object.
-    void Insert(int instanceID, Object* object) {
-        Page*& page = pages[GetPageNumber(instanceID)];
-        if (!page) page = m_Pages.emplace_back(std::make_unique<Page>()).get();
-        Object*& entry = page->objects[GetPlace(instanceID)];
-        if (entry) return;
-        entry = object;
-        ++page->count;
-    }
-
-    void Erase(int instanceID) {
-        Page*& page = pages[GetPageNumber(instanceID)];
-        page->objects[GetPlace(instanceID)] = nullptr;
-        if (--page->count > 0) return;
-        std::erase_if(m_Pages, [&](const auto& other) { return other.get() == page; });
-        page = nullptr;
-    }
-
-    template <class Visit> void ForEach(Visit visit) const {
-        for (const auto& page : m_Pages)
-            for (Object* object : page->objects)
-                if (object) visit(*object);
-    }
-
-private:
-    static constexpr int kPageBits = 10;
-    struct Page {
-        std::array<Object*, 1 << kPageBits> objects = {};
-        int count = 0;
-    };
-    static uint32_t GetPageNumber(int instanceID) { return static_cast<uint32_t>(instanceID) >> (kPageBits + 1); }
-    static uint32_t GetPlace(int instanceID) { return static_cast<uint32_t>(instanceID) >> 1 & ((1 << kPageBits) - 1); }
-
-    // One for every ID that there can be. What isn't used of it never gets memory from the system.
-    static inline Page* pages[1 << (31 - kPageBits)];
-    std::vector<std::unique_ptr<Page>> m_Pages;
-};
 
 struct ObjectMap {
     ObjectTable objects;
@@ -129,6 +84,7 @@ Object* Object::ProduceObject(int classID, int instanceID) {
     if (!record || !record->create) return nullptr;
     Object* object = record->create();
     object->m_InstanceID = instanceID;
+    object->m_ClassID = static_cast<uint8_t>(classID);
     return object;
 }
 
@@ -176,8 +132,6 @@ void Object::UnloadObject(Object* object) {
     KeepDeletedObjects::s_HasDeletedObjects = true;
 }
 
-Object* Object::LookUpInstanceID(int instanceID) { return GetObjectMap().objects.Find(instanceID); }
-
 Object* Object::LookUpInstanceIDLocked(int instanceID) {
     std::scoped_lock lock(GetObjectMap().mutex);
     return LookUpInstanceID(instanceID);
@@ -197,9 +151,7 @@ std::vector<Object*> Object::FindAllDerivedObjects(int classID) {
     return result;
 }
 
-Object* FindOrLoadObject(int instanceID) {
-    if (instanceID == 0) return nullptr;
-    if (Object* object = Object::LookUpInstanceID(instanceID)) return object;
+Object* LoadObjectByInstanceID(int instanceID) {
     return instanceID > 0 && objectSource ? objectSource->ReadObject(instanceID) : nullptr;
 }
 

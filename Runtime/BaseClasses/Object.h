@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Runtime/BaseClasses/ClassRegistry.h"
+#include "Runtime/BaseClasses/ObjectTable.h"
 
 #include <span>
 #include <string>
@@ -35,8 +36,6 @@ struct ObjectHandle {
     int count;      ///< of the references, and one for the object's memory
 };
 
-class Object;
-
 /// An object in a list that is walked without touching every object.
 struct ObjectEntry {
     Object* object;
@@ -63,7 +62,7 @@ public:
     static void* operator new(size_t size);
     static void operator delete(void* memory, size_t size);
 
-    virtual int GetClassID() const { return kClassID; }
+    int GetClassID() const { return m_ClassID ? m_ClassID : GetDeclaredClassID(); }
     std::string_view GetClassName() const { return ClassIDToName(GetClassID()); }
 
     /// The object is complete and in use from here on. The base classes' Awake comes first.
@@ -129,7 +128,7 @@ public:
     static void UnloadObject(Object* object);
 
     /// The object of an ID, if it is in memory. Main thread.
-    static Object* LookUpInstanceID(int instanceID);
+    static Object* LookUpInstanceID(int instanceID) { return ObjectTable::Find(instanceID); }
     /// The same on any thread. Says nothing about how long the object lives.
     static Object* LookUpInstanceIDLocked(int instanceID);
 
@@ -140,11 +139,14 @@ public:
     static std::vector<Object*> FindAllDerivedObjects(int classID);
 
 private:
+    virtual int GetDeclaredClassID() const { return kClassID; }
     ObjectHandle& GetHandle();
     static void FreeHandle(ObjectHandle& handle);
 
     ObjectHandle* m_Handle = nullptr; // made when it is first needed
     int m_InstanceID = 0;
+    uint8_t m_ClassID = 0; // noted by ProduceObject, since every cast asks for it
+    static_assert(kClassIDBound <= 256);
     uint8_t m_HideFlags = kHideNothing;
     uint8_t m_CollectionMark = 0;
     bool m_IsPersistent = false;
@@ -153,8 +155,13 @@ private:
 inline ObjectEntry::ObjectEntry(Object& object)
     : object(&object), instanceID(object.GetInstanceID()), classID(object.GetClassID()) {}
 
+/// Loads an object that isn't in memory. Null when no file holds it.
+Object* LoadObjectByInstanceID(int instanceID);
 /// The object of an ID, loaded from its file when it isn't in memory. Null when there is none.
-Object* FindOrLoadObject(int instanceID);
+inline Object* FindOrLoadObject(int instanceID) {
+    Object* object = Object::LookUpInstanceID(instanceID);
+    return object ? object : LoadObjectByInstanceID(instanceID);
+}
 /// The same for code that may run on the loading thread, where a loaded object isn't awake yet.
 Object* FindOrLoadObjectFromAnyThread(int instanceID);
 /// Whether FindOrLoadObject would answer with an object.
@@ -228,11 +235,11 @@ bool IsImmediateDestroyDisallowed();
 public:                                                                                                                \
     using Super = BaseName;                                                                                            \
     static constexpr int kClassID = GetClassTableEntry(#ClassName).id;                                                 \
-    int GetClassID() const override { return kClassID; }                                                               \
     void VirtualTransfer(TypeTreeBuildTransfer& transfer) override;                                                    \
     void VirtualTransfer(BinaryWriteTransfer& transfer) override;                                                      \
     void VirtualTransfer(BinaryReadTransfer& transfer) override;                                                       \
     void VirtualTransfer(PPtrVisitTransfer& transfer) override;                                                        \
     template <class TransferFunction> void Transfer(TransferFunction& transfer);                                       \
                                                                                                                        \
-private:
+private:                                                                                                               \
+    int GetDeclaredClassID() const override { return kClassID; }

@@ -418,7 +418,7 @@ void Transform::CheckConsistency() {
     // Hierarchies are walked from game object to game object.
     if (!GetGameObject()) return LeaveHierarchy();
     CheckFather();
-    CheckChildren();
+    if (!m_Children.empty()) CheckChildren();
 }
 
 void Transform::CheckFather() {

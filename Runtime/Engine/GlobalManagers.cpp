@@ -32,7 +32,8 @@ std::string PlayerLoadGlobalManagers(const std::string& path) {
     for (int slot = 0; slot < kFirstLevelManagerSlot; ++slot) {
         if (!HasSlotClass(slot)) continue;
         const int storedClassID = GetPersistentManager()->GetStoredClassID(path, slot + 1);
-        const bool isStored = storedClassID >= 0 && IsDerivedFromClassID(storedClassID, GlobalGameManager::kClassID);
+        const bool isStored =
+            FindRegisteredClass(storedClassID) && IsDerivedFromClassID(storedClassID, GlobalGameManager::kClassID);
         SetGameManager(slot, isStored ? LoadManager(path, slot) : CreateGameManager(GetManagerSlotClassID(slot)));
         if (!GetGameManager(slot)) return FormatString("Could not load global game manager #%i", slot);
     }

@@ -24,7 +24,7 @@ void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
         for (size_t i = 0; i < objects.size(); ++i) {
             const auto& [object, instanceID, classID] = objects[i];
             if (GetAwakeGroup(classID) != group) continue;
-            PrefetchObject(objects, i + 8);
+            PrefetchObjectAhead(objects, i);
             if (Object::LookUpInstanceID(instanceID) == object) object->Awake(mode);
         }
     }

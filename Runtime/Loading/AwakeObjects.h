@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Runtime/BaseClasses/Object.h"
+#include "Runtime/Utilities/Prefetch.h"
 
 #include <span>
 
@@ -11,9 +12,8 @@ void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode);
 
 /// Objects lie wherever there was room, and a plain loop over many of them mostly waits for memory. Asking for some of
 /// them ahead halves its time.
-inline void PrefetchObject(std::span<const ObjectEntry> objects, size_t index) {
-    constexpr size_t kCacheLine = 64;
-    if (index >= objects.size()) return;
-    const auto* start = reinterpret_cast<const std::byte*>(objects[index].object);
-    for (size_t line = 0; line < 3; ++line) __builtin_prefetch(start + line * kCacheLine, 1);
+inline void PrefetchObjectAhead(std::span<const ObjectEntry> objects, size_t index) {
+    constexpr size_t kDistance = 40; // beyond the children that a father looks at
+    constexpr size_t kUsualSize = 192;
+    if (index + kDistance < objects.size()) Prefetch(objects[index + kDistance].object, kUsualSize);
 }

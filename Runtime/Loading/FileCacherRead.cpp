@@ -76,8 +76,11 @@ FileCacherRead::Block& FileCacherRead::LoadBlock(size_t index) {
         for (Block& candidate : m_Blocks)
             if (candidate.lockCount == 0 && (!block || candidate.lastUse < block->lastUse)) block = &candidate;
     if (!block)
-        block = &m_Blocks.emplace_back(Block{
-            .index = 0, .size = 0, .lockCount = 0, .lastUse = 0, .bytes = std::make_unique<std::byte[]>(kBlockSize)});
+        block = &m_Blocks.emplace_back(Block{.index = 0,
+                                             .size = 0,
+                                             .lockCount = 0,
+                                             .lastUse = 0,
+                                             .bytes = std::make_unique_for_overwrite<std::byte[]>(kBlockSize)});
 
     const size_t start = std::min(index * kBlockSize, m_FileSize);
     const size_t size = std::min(kBlockSize, m_FileSize - start);

@@ -17,12 +17,13 @@ Object* PendingObjects::Find(int instanceID) const {
 }
 
 void PendingObjects::Add(Object& object) {
-    const ObjectEntry entry(object);
-    const size_t position = GetPosition(entry.instanceID);
-    if (position < m_Entries.size() && m_Entries[position].instanceID == entry.instanceID)
-        m_Entries[position] = entry;
+    const size_t position = GetPosition(object.GetInstanceID());
+    if (position == m_Entries.size())
+        m_Entries.emplace_back(object);
+    else if (m_Entries[position].instanceID == object.GetInstanceID())
+        m_Entries[position] = ObjectEntry(object);
     else
-        m_Entries.insert(m_Entries.begin() + static_cast<ptrdiff_t>(position), entry);
+        m_Entries.emplace(m_Entries.begin() + static_cast<ptrdiff_t>(position), object);
     m_First = std::min(m_First, position);
 }
 

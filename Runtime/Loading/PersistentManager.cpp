@@ -309,7 +309,7 @@ void PersistentManager::IntegrateAllPendingObjects() {
         Object::InsertIntoIDMap(objects);
     }
     for (size_t i = 0; i < objects.size(); ++i) {
-        PrefetchObject(objects, i + 8);
+        PrefetchObjectAhead(objects, i);
         objects[i].object->CheckConsistency();
     }
     AwakeObjects(objects, kAwakeLoadedOnThread);

@@ -151,9 +151,10 @@ bool SerializedFile::ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uin
         if (std::ranges::adjacent_find(m_Entries, {}, &Entry::pathID) != m_Entries.end())
             return Refuse("Two objects under one ID!");
     }
-    m_HasConsecutivePathIDs =
-        !m_Entries.empty() &&
-        static_cast<int64_t>(m_Entries.back().pathID) - m_Entries.front().pathID == std::ssize(m_Entries) - 1;
+    if (count > 0 && int64_t{m_Entries.back().pathID} - m_Entries.front().pathID == count - 1) {
+        m_FirstPathID = m_Entries.front().pathID;
+        m_ConsecutiveCount = count;
+    }
     return true;
 }
 
@@ -168,11 +169,7 @@ bool SerializedFile::ReadExternalPaths(BlockReader& metadata, uint32_t version) 
     return !metadata.IsOutOfRange();
 }
 
-int SerializedFile::FindIndex(int pathID) const {
-    if (m_HasConsecutivePathIDs) {
-        const int64_t index = static_cast<int64_t>(pathID) - m_Entries.front().pathID;
-        return index >= 0 && index < std::ssize(m_Entries) ? static_cast<int>(index) : -1;
-    }
+int SerializedFile::SearchIndex(int pathID) const {
     const auto entry = std::ranges::lower_bound(m_Entries, pathID, {}, &Entry::pathID);
     return entry != m_Entries.end() && entry->pathID == pathID ? static_cast<int>(entry - m_Entries.begin()) : -1;
 }

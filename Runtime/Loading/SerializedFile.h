@@ -38,7 +38,10 @@ public:
     /// In ascending order of their path IDs, those that were destroyed included.
     const std::vector<Entry>& GetEntries() const { return m_Entries; }
     /// The place of an object's entry; -1 when the file never held it.
-    int FindIndex(int pathID) const;
+    int FindIndex(int pathID) const {
+        const uint32_t index = static_cast<uint32_t>(pathID) - static_cast<uint32_t>(m_FirstPathID);
+        return index < m_ConsecutiveCount ? static_cast<int>(index) : SearchIndex(pathID);
+    }
     /// Null when the file holds no such object, or it was destroyed.
     const Entry* FindObject(int pathID) const;
     /// The file doesn't produce the object again for as long as it stays open.
@@ -66,11 +69,14 @@ private:
     bool ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uint64_t dataStart, uint64_t dataEnd);
     bool ReadExternalPaths(BlockReader& metadata, uint32_t version);
     bool Refuse(std::string_view reason, std::source_location where = std::source_location::current()) const;
+    int SearchIndex(int pathID) const;
 
     std::unique_ptr<CacheBase> m_Cache;
     SerializedFileKind m_Kind;
     std::vector<Entry> m_Entries;
-    bool m_HasConsecutivePathIDs = false; // as most files do, so that a path ID tells the place
+    // Where the path IDs of all entries follow each other, as in most files, they tell their places.
+    int m_FirstPathID = 0;
+    size_t m_ConsecutiveCount = 0;
     std::vector<std::string> m_ExternalPaths;
     std::string m_Remark;
     std::string m_StreamedDataPath;

@@ -70,15 +70,16 @@ private:
         if constexpr (sizeof(typename T::value_type) == 1) Align();
     }
 
-    template <class T> void ReadArray(std::vector<T>& array) {
-        if constexpr (kStoredAsInMemory<T>) {
+    template <class T> void ReadArray(T& array) {
+        using Element = typename T::value_type;
+        if constexpr (kStoredAsInMemory<Element>) {
             ReadRawArray(array);
         } else {
             const size_t count = ReadArraySize(1);
             array.clear();
             array.reserve(std::min<size_t>(count, 64)); // grows with what is really there
             for (size_t i = 0; i < count && !IsOutOfRange(); ++i) {
-                T element{};
+                Element element{};
                 Transfer(element, "data");
                 array.push_back(std::move(element));
             }

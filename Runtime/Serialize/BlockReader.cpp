@@ -2,31 +2,18 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 
-#include <algorithm>
-
-void BlockReader::SetRange(size_t start, size_t size) {
-    m_ReadableEnd = std::min(start + size, m_Cache.GetTotalSize());
-    m_IsOutOfRange = false;
-    MoveTo(std::min(start, m_ReadableEnd));
-}
-
 void BlockReader::ReleaseBlock() {
     if (m_HasBlock) m_Cache.ReleaseBlock(m_BlockStart / m_Cache.GetBlockSize());
 }
 
-void BlockReader::MoveTo(size_t position) {
-    if (position - m_BlockStart >= m_Block.size()) {
-        // The old block is released last, so that a block in use twice is never dropped and read again.
-        const size_t index = position / m_Cache.GetBlockSize();
-        const std::span<const std::byte> block = m_Cache.AcquireBlock(index);
-        ReleaseBlock();
-        m_Block = block;
-        m_BlockStart = index * m_Cache.GetBlockSize();
-        m_HasBlock = true;
-    }
-    const size_t readable = std::min(m_Block.size(), m_ReadableEnd - m_BlockStart);
-    m_BlockEnd = m_Block.data() + readable;
-    m_Cursor = m_Block.data() + std::min(position - m_BlockStart, readable);
+void BlockReader::ChangeBlock(size_t position) {
+    // The old block is released last, so that a block in use twice is never dropped and read again.
+    const size_t index = position / m_Cache.GetBlockSize();
+    const std::span<const std::byte> block = m_Cache.AcquireBlock(index);
+    ReleaseBlock();
+    m_Block = block;
+    m_BlockStart = index * m_Cache.GetBlockSize();
+    m_HasBlock = true;
 }
 
 bool BlockReader::CheckRange(size_t size) {

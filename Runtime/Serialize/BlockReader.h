@@ -3,6 +3,7 @@
 // beyond the range gives zeros and is reported once, so damaged files can't lead anywhere else.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -50,14 +51,18 @@ private:
 class BlockReader {
 public:
     /// Reads nothing before it has a range.
-    explicit BlockReader(CacheBase& cache) : m_Cache(cache) {}
+    explicit BlockReader(CacheBase& cache) : m_Cache(cache), m_TotalSize(cache.GetTotalSize()) {}
     BlockReader(CacheBase& cache, size_t start, size_t size) : BlockReader(cache) { SetRange(start, size); }
     ~BlockReader() { ReleaseBlock(); }
     BlockReader(const BlockReader&) = delete;
     BlockReader& operator=(const BlockReader&) = delete;
 
     /// Goes on with the bytes [start, start + size) of the cache.
-    void SetRange(size_t start, size_t size);
+    void SetRange(size_t start, size_t size) {
+        m_ReadableEnd = std::min(start + size, m_TotalSize);
+        m_IsOutOfRange = false;
+        MoveTo(std::min(start, m_ReadableEnd));
+    }
 
     template <class T> void Read(T& value) {
         static_assert(std::is_trivially_copyable_v<T>);
@@ -98,7 +103,13 @@ protected:
 
 private:
     bool CheckRange(size_t size);
-    void MoveTo(size_t position);
+    void MoveTo(size_t position) {
+        if (position - m_BlockStart >= m_Block.size()) ChangeBlock(position);
+        const size_t readable = std::min(m_Block.size(), m_ReadableEnd - m_BlockStart);
+        m_BlockEnd = m_Block.data() + readable;
+        m_Cursor = m_Block.data() + std::min(position - m_BlockStart, readable);
+    }
+    void ChangeBlock(size_t position);
     void ReleaseBlock();
     void ReadBytesAcrossBlocks(void* destination, size_t size);
 
@@ -108,6 +119,7 @@ private:
     size_t m_ReadableEnd = 0;
     std::span<const std::byte> m_Block;
     CacheBase& m_Cache;
+    size_t m_TotalSize;
     bool m_HasBlock = false;
     bool m_IsOutOfRange = false;
 };

@@ -10,6 +10,7 @@
 #include "Runtime/Math/Vector2f.h"
 #include "Runtime/Math/Vector3f.h"
 #include "Runtime/Math/Vector4f.h"
+#include "Runtime/Utilities/SmallVector.h"
 
 #include <concepts>
 #include <cstdint>
@@ -48,6 +49,7 @@ concept MapField = requires {
 
 template <class T> inline constexpr bool kIsVector = false;
 template <class T> inline constexpr bool kIsVector<std::vector<T>> = true;
+template <class T, size_t kCount> inline constexpr bool kIsVector<SmallVector<T, kCount>> = true;
 template <class T>
 concept ArrayField = kIsVector<T>;
 

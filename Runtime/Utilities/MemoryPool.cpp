@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Every block must fit a link of the free list and start where any type may.
+// Every block must start where any type may.
 static size_t RoundedBlockSize(size_t size) {
     constexpr size_t kAlignment = alignof(std::max_align_t);
     return std::max<size_t>(size + kAlignment - 1, kAlignment) / kAlignment * kAlignment;
@@ -13,7 +13,7 @@ MemoryPool::MemoryPool(size_t blockSize, size_t bubbleSize)
 
 void MemoryPool::DeallocateAll() {
     m_Bubbles.clear();
-    m_FirstFree = nullptr;
+    m_FreeBlocks.clear();
 }
 
 void MemoryPool::AllocateBubble() {

@@ -1,5 +1,9 @@
 // Moving the root of a chain of transforms and reading the leaf's world position, against the matrix products that a
 // hand-written hierarchy needs for it.
+//
+// Moving is one store, since nobody below listens or keeps a matrix; reading is one quaternion turn for each father.
+// Many hierarchies add only the wait for memory: the way up leads from pointer to pointer through whole transforms,
+// where the bare way has its matrices in a row.
 
 #include "Benchmarks/Pairs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
@@ -61,4 +65,6 @@ void CompareChains(int depth, int count) {
 void BenchmarkTransforms() {
     for (const int depth : {1, 5, 40}) CompareChains(depth, 1);
     for (const int depth : {1, 5, 40}) CompareChains(depth, 200);
+    ReportFigure("  the last of them walk through transforms of", 200 * 40 * sizeof(Transform) / 1024.0, "KB");
+    ReportFigure("  and the bare way through matrices of", 200 * 40 * sizeof(Matrix4x4f) / 1024.0, "KB");
 }

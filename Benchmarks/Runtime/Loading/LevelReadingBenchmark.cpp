@@ -113,7 +113,7 @@ size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
 
 /// Beside its stored fields a game object with a transform keeps what a frame would else work out or search for: the
 /// world matrix, its place among the active objects, the way from IDs to both, and their identity. Names of up to 15
-/// letters lie within the object; each array costs a vector and a piece of the heap.
+/// letters and up to three components lie within the object, whether or not there are so many.
 void ReportMemory(std::span<const SerializedObject> objects, size_t used) {
     double stored = 0;
     for (const SerializedObject& object : objects) stored += static_cast<double>(object.bytes.size()) / kCount;
@@ -130,7 +130,7 @@ void ReportMemory(std::span<const SerializedObject> objects, size_t used) {
         ReportFigure(name, size, "bytes");
         rest -= size;
     }
-    ReportFigure("  two vectors, a string, heap headers, padding", rest, "bytes");
+    ReportFigure("  room for name, components and children; padding", rest, "bytes");
 }
 
 } // namespace

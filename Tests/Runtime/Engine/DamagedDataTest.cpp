@@ -118,8 +118,9 @@ protected:
 
     /// What no level uses comes on demand. Everything that is stored is copied, as scripts do with prefabs.
     static void LoadAndCopyAssets() {
-        for (int pathID = 1; pathID < 200; ++pathID)
-            FindOrLoadObject(GetPersistentManager()->GetInstanceIDOfStoredObject("resources.assets", pathID));
+        if (const auto file = SerializedFile::Open(MakeAbsolutePath("resources.assets")))
+            for (const SerializedFile::Entry& entry : file->GetEntries())
+                FindOrLoadObject(GetPersistentManager()->GetInstanceIDOfStoredObject("resources.assets", entry.pathID));
         ForEachLiving<Object>(FindStoredAssets(), [](Object& asset) {
             const auto* transform = DynamicCast<Transform>(&asset);
             if (transform && !transform->GetFather())

@@ -1,5 +1,6 @@
 #include "Runtime/Utilities/FrameArena.h"
 #include "Runtime/Utilities/MemoryPool.h"
+#include "Runtime/Utilities/SmallVector.h"
 
 #include <gtest/gtest.h>
 
@@ -42,4 +43,11 @@ TEST(MemoryPool, UsesTheLastFreedBlockFirst) {
     pool.Deallocate(nullptr);
     EXPECT_EQ(pool.Allocate(), b);
     EXPECT_EQ(pool.Allocate(), a);
+}
+
+TEST(SmallVector, KeepsItsOrderWhenItOutgrowsItself) {
+    SmallVector<int, 2> numbers;
+    for (int i = 0; i < 9; ++i) numbers.push_back(i);
+    numbers.erase(numbers.begin() + 1);
+    EXPECT_EQ(std::vector(numbers.begin(), numbers.end()), std::vector({0, 2, 3, 4, 5, 6, 7, 8}));
 }
