@@ -101,7 +101,8 @@ TextNode EveryClass::DescribePointer(std::string_view targetClass) const {
     const std::string className = ChooseClass(targetClass);
     if (className.empty()) return {};
     const int classID = ClassNameToID(className);
-    if (classID == Nuvak::GameObject::kClassID) return TextNode::Scalar(kPrefab);
+    // Not the whole prefab: scripts copy what they point to, and their copies would do so again.
+    if (classID == Nuvak::GameObject::kClassID) return TextNode::Scalar(kPrefab + std::string("/Transform"));
     if (classID != -1 && IsDerivedFromClassID(classID, NamedObject::kClassID))
         return TextNode::Scalar(GetAssetPath(className));
     return TextNode::Scalar((m_IsInPrefab ? ".." : kPrefab) + ("/" + className + ":" + className));

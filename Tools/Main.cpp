@@ -28,7 +28,8 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
 
 static int Show(const std::string& path) {
     try {
-        std::fputs(PrintDataFile(path).c_str(), stdout);
+        if (std::fputs(PrintDataFile(path).c_str(), stdout) == EOF || std::fflush(stdout) == EOF)
+            throw std::runtime_error("The text can't be written.");
         return 0;
     } catch (const std::runtime_error& error) {
         std::fprintf(stderr, "%s\n", error.what());
