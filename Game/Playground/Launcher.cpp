@@ -4,15 +4,15 @@
 #include "Runtime/Scripting/ImplementScript.h"
 
 void Launcher::OnTriggerEnter(Collider& other) {
-    Rigidbody& body = *other.GetRigidbody();
-    const Vector3 start = body.GetPosition();
+    const Ref<Rigidbody> body = other.GetRigidbody();
+    const Vector3 start = body->GetPosition();
     const float gravity = -Physics::GetGravity().y;
     const auto timeToFall = [&](float height) { return std::sqrt(2 * height / gravity); };
     const float rise = timeToFall(Apex - start.y), fall = timeToFall(Apex - Target.y);
     const Vector3 velocity = {(Target.x - start.x) / (rise + fall), gravity * rise, 0};
 
-    body.SetVelocity(velocity);
-    if (const Ref<Ragdoll> ragdoll = Ragdoll::Of(body))
+    body->SetVelocity(velocity);
+    if (const Ref<Ragdoll> ragdoll = Ragdoll::Of(*body))
         for (Rigidbody* part : GetComponentsInChildren<Rigidbody>(ragdoll))
             if (Distance(part->GetPosition(), start) < Reach) part->SetVelocity(velocity);
     m_PadHeight = PadJump;
