@@ -1,7 +1,7 @@
 // The player on a damaged Data folder that holds objects of every class: what it loads, it awakes, copies, simulates,
 // draws and destroys.
 //
-// The long form: --gtest_filter=DamagedData.* --gtest_repeat=400
+// The long form, 100,000 copies: --gtest_filter=DamagedData.* --gtest_repeat=400
 
 #include "NuvakEngine/Application.h"
 #include "Runtime/Dynamics/Collision.h"
@@ -15,7 +15,6 @@
 #include "Tests/Damage.h"
 #include "Tests/EveryClass.h"
 #include "Tests/PlayerFixture.h"
-#include "Tests/ReportedMessages.h"
 #include "Tests/TestScripts.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +90,7 @@ Mesh:
   m_Vertices: [{x: -1, z: -1}, {x: -1, z: 1}, {x: 1, y: 0.1, z: 1}, {x: 1, z: -1}]
   m_Normals: [{y: 1}, {y: 1}, {y: 1}, {y: 1}]
   m_UV: [{}, {y: 1}, {x: 1, y: 1}, {x: 1}]
+  m_CollisionTriangles: [0, 1, 2, 0, 2, 3]
   m_LocalAABB: {m_Extent: {x: 1, y: 0.1, z: 1}}
 )";
 
@@ -98,6 +98,13 @@ constexpr std::string_view kSmallWindow = "PlayerSettings: {defaultScreenWidth: 
 
 class DamagedData : public PlayerFixture {
 protected:
+    // The threads take turns, since the loads are waited for.
+    DamagedData() {
+        SetLogCallback([this](std::string_view message, std::string_view, LogType) { m_Reported.emplace(message); },
+                       true);
+    }
+    ~DamagedData() override { SetLogCallback(nullptr); }
+
     static std::string DescribeContent() {
         RegisterTestScripts<DamagedDataSpinner>();
         return "BuildSettings: {levels: [Levels/Empty, Levels/Stage]}\n" + std::string(kSmallWindow) +
@@ -148,6 +155,8 @@ protected:
         UnloadObjects(FindStoredAssets()); // the ResourceManager would keep them
     }
 
+    std::set<std::string> m_Reported;
+
 private:
     SilentConsole m_Silence;
 };
@@ -156,22 +165,22 @@ private:
 
 TEST_F(DamagedData, LevelsAndAssetsLoadRunAndLeave) {
     StartPlayer(DescribeContent());
-    {
-        const ReportedMessages reported;
-        PlayStage();
-        EXPECT_THAT(reported.messages, testing::Not(testing::Contains(testing::ContainsRegex("corrupt|serializ"))));
-        for (const int classID : CollectDerivedClassIDs(Object::kClassID, true))
-            EXPECT_FALSE(Object::FindAllDerivedObjects(classID).empty()) << ClassIDToName(classID);
-        EXPECT_NE(GetPixel(32, 48), GetPixel(32, 2)) << "The ground is drawn";
-        LeaveStage();
-    }
+    PlayStage();
+    EXPECT_THAT(m_Reported, testing::Not(testing::Contains(testing::ContainsRegex("corrupt|serializ|'Ground'"))));
+    for (const int classID : CollectDerivedClassIDs(Object::kClassID, true))
+        EXPECT_FALSE(Object::FindAllDerivedObjects(classID).empty()) << ClassIDToName(classID);
+    EXPECT_NE(GetPixel(32, 48), GetPixel(32, 2)) << "The ground is drawn";
+    LeaveStage();
 
     const NoHugeAllocations noHugeAllocations;
-    for (const auto& [file, count] : {std::pair{"level0", 120}, {"sharedassets1.assets", 50}, {"resources.assets", 70}})
-        ForDamagedCopies(MakeAbsolutePath(file), count, [&] {
+    for (const std::string file : {"level0", "sharedassets1.assets", "resources.assets"}) {
+        ForDamagedCopies(MakeAbsolutePath(file), 80, [&] {
             PlayStage();
             LeaveStage();
         });
+        EXPECT_THAT(m_Reported, testing::Contains(testing::HasSubstr(file + "' is corrupted")))
+            << "The copies were read";
+    }
 }
 
 TEST_F(DamagedData, ThePlayerStartsWithItsManagersOrSaysWhyNot) {
