@@ -542,7 +542,7 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
     transfer.Transfer(m_Colors, "m_Colors");
     transfer.Transfer(m_CollisionTriangles, "m_CollisionTriangles");
     int collisionVertexCount =
-        m_CollisionTriangles.empty() ? 0 : static_cast<int>(std::ranges::max(m_CollisionTriangles)) + 1;
+        m_CollisionTriangles.empty() ? 0 : static_cast<int>(std::ranges::max(m_CollisionTriangles) + 1);
     transfer.Transfer(collisionVertexCount, "m_CollisionVertexCount");
     transfer.Transfer(m_MeshUsageFlags, "m_MeshUsageFlags");
 

@@ -22,12 +22,13 @@ ShapeRecord& ShapeOf(const btCollisionObjectWrapper& object) {
     return *static_cast<ShapeRecord*>(object.getCollisionShape()->getUserPointer());
 }
 
-const CollisionMeshData& SurfaceOf(const btCollisionObjectWrapper& object) {
+/// Null for a solid so small that its faces have no area.
+const CollisionMeshData* SurfaceOf(const btCollisionObjectWrapper& object) {
     const btCollisionShape& shape = *object.getCollisionShape();
-    if (!shape.isConvex()) return static_cast<const TriangleMeshShape&>(shape).mesh->GetData();
+    if (!shape.isConvex()) return &static_cast<const TriangleMeshShape&>(shape).mesh->GetData();
     ShapeRecord& record = ShapeOf(object);
     if (!record.surface) record.surface = ConvexSolid::CookSurface(static_cast<const btConvexShape&>(shape));
-    return *record.surface;
+    return record.surface.get();
 }
 
 btVector3 VelocityAt(const btCollisionObject& object, const btVector3& point) {
@@ -134,6 +135,8 @@ public:
                           const btDispatcherInfo& info, btManifoldResult* result) override {
         const btCollisionObjectWrapper& convex = *(m_IsSurfaceFirst ? object1 : object0);
         const btCollisionObjectWrapper& surface = *(m_IsSurfaceFirst ? object0 : object1);
+        const CollisionMeshData* triangles = SurfaceOf(surface);
+        if (!triangles) return;
         const btTransform& pose = surface.getWorldTransform();
         const btVector3 middle = convex.getWorldTransform().getOrigin();
         const btVector3 velocity =
@@ -156,7 +159,7 @@ public:
 
         auto& finder = static_cast<ContactDispatcher*>(m_dispatcher)->m_Finder;
         const auto contacts =
-            finder.Find(SurfaceOf(surface), static_cast<const btConvexShape&>(*convex.getCollisionShape()),
+            finder.Find(*triangles, static_cast<const btConvexShape&>(*convex.getCollisionShape()),
                         pose.inverse() * convex.getWorldTransform(), velocity * pose.getBasis() * info.m_timeStep,
                         {oldNormals.data(), oldCount}, kSurfaceRange);
 

@@ -94,7 +94,11 @@ Mesh:
   m_LocalAABB: {m_Extent: {x: 1, y: 0.1, z: 1}}
 )";
 
-constexpr std::string_view kSmallWindow = "PlayerSettings: {defaultScreenWidth: 64, defaultScreenHeight: 64}\n";
+constexpr std::string_view kSettings = R"(
+BuildSettings: {levels: [Levels/Empty, Levels/Stage]}
+PlayerSettings: {defaultScreenWidth: 64, defaultScreenHeight: 64}
+TimeManager: {m_TimeScale: 3}
+)";
 
 class DamagedData : public PlayerFixture {
 protected:
@@ -107,8 +111,8 @@ protected:
 
     static std::string DescribeContent() {
         RegisterTestScripts<DamagedDataSpinner>();
-        return "BuildSettings: {levels: [Levels/Empty, Levels/Stage]}\n" + std::string(kSmallWindow) +
-               EveryClass::DescribeResources() + EveryClass(EveryClass::kDefaultValues).DescribeAssets() +
+        return std::string(kSettings) + EveryClass::DescribeResources() +
+               EveryClass(EveryClass::kDefaultValues).DescribeAssets() +
                "--- # Levels/Empty\nobjects: []\n--- # Levels/Stage" + std::string(kStage);
     }
 

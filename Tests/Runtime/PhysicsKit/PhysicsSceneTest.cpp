@@ -475,6 +475,14 @@ TEST_F(PhysicsSceneTest, FlatPointsMakeAThinHull) {
     EXPECT_THAT(reported.messages, ElementsAre("A flat mesh has no hull. A thin plate takes its place."));
 }
 
+TEST_F(PhysicsSceneTest, ABallFallsPastASpeckOfDust) {
+    AddFloor();
+    AddStatic(BoxGeometry{Vector3f::kOne * 1e-20f}, {0, 15, 0});
+    const ActorId ball = AddBody(SphereGeometry{2}, {0, 20, 0});
+    Run(4);
+    EXPECT_NEAR(HeightOf(ball), 2, 0.1f);
+}
+
 TEST_F(PhysicsSceneTest, OnlyAnEmptySceneRestarts) {
     const MaterialId material = scene.CreateMaterial({.bounciness = 0.5f});
     scene.SetLayersCollide(1, 2, false);
