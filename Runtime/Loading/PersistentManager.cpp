@@ -1,6 +1,7 @@
 #include "Runtime/Loading/PersistentManager.h"
 
 #include "Platform/Clock.h"
+#include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Loading/AwakeObjects.h"
 #include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Utilities/File.h"
@@ -205,9 +206,21 @@ Object* PersistentManager::ReadObject(int instanceID) {
             FileReader(m_Remapper, *stored.open, 0).Fill(*object, *stored.entry);
         }
     }
-    object->CheckConsistency();
-    object->Awake(mode);
+    CheckAndAwake(*object, mode);
     return Object::LookUpInstanceID(instanceID); // it may have destroyed itself
+}
+
+/// Game objects and components load each other while they are checked, and rely on each other's repairs when they
+/// awake. So they wait for the end of the outermost check.
+void PersistentManager::CheckAndAwake(Object& object, AwakeMode mode) {
+    ++m_CheckDepth;
+    object.CheckConsistency();
+    --m_CheckDepth;
+    if (DynamicCast<Nuvak::GameObject>(&object) || DynamicCast<Nuvak::Component>(&object))
+        m_CheckedObjects.emplace_back(object);
+    else
+        object.Awake(mode);
+    if (m_CheckDepth == 0) AwakeObjects(std::exchange(m_CheckedObjects, {}), mode);
 }
 
 bool PersistentManager::ReloadObjectFromFile(Object& object) {
@@ -224,8 +237,7 @@ bool PersistentManager::ReloadObjectFromFile(Object& object) {
         }
         FileReader(m_Remapper, *stored.open, 0).Fill(object, *stored.entry);
     }
-    object.CheckConsistency();
-    object.Awake(kAwakeLoaded);
+    CheckAndAwake(object, kAwakeLoaded);
     return true;
 }
 

@@ -99,6 +99,7 @@ private:
     StoredObject FindStoredObject(int instanceID);
 
     Object* ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader);
+    void CheckAndAwake(Object& object, AwakeMode mode);
 
     FairMutex m_Mutex;
     std::vector<FileSlot> m_Slots;
@@ -109,6 +110,10 @@ private:
     // The file that is being read as new objects: the one at place i of its table has the ID firstNewID + 2i.
     std::shared_ptr<OpenFile> m_NewObjectsFile;
     int m_FirstNewID = 0;
+
+    // Of the main thread.
+    int m_CheckDepth = 0;
+    std::vector<ObjectEntry> m_CheckedObjects; // that aren't awake yet
 };
 
 /// The manager of this process; null before start-up and after shutdown.

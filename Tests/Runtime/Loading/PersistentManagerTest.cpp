@@ -1,6 +1,7 @@
 #include "Runtime/Loading/PersistentManager.h"
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/Damage.h"
 #include "Tests/ReportedMessages.h"
@@ -20,6 +21,17 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
+
+/// Stands in for the components that use their transform when they awake.
+class Tree : public Nuvak::Component {
+    DECLARE_CLASS(Tree, Nuvak::Component)
+public:
+    void Awake(AwakeMode) override { m_AwokeWithTransform = GetComponent<Transform>(); }
+    bool m_AwokeWithTransform = false;
+};
+
+template <class TransferFunction> void Tree::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+IMPLEMENT_CLASS(Tree)
 
 /// A folder for files, a manager that reads them, and no object left over from one test to the next.
 class Loading : public testing::Test {
@@ -202,6 +214,18 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
     EXPECT_EQ(level[2]->GetComponent<Transform>()->GetGameObject(), level[2]);
     EXPECT_EQ(level[3]->GetComponent<Transform>()->GetFather(), nullptr);
     EXPECT_THAT(reported.messages, Contains(HasSubstr("Transform is its own ancestor")));
+}
+
+TEST_F(Loading, ComponentsThatComeOnDemandAwakeWhenTheirGameObjectIsRepaired) {
+    RegisterClass<Tree>();
+    const SerializedObject objects[] = {
+        StoredGameObject{.name = "Without a transform", .components = {{Tree::kClassID, {0, 2}}}}.Store(1),
+        {2, Tree::kClassID, StoreFields(StoredPointer{0, 1})},
+    };
+    const std::string path = Write("assets", WriteSerializedFile(objects));
+    const SilentConsole silence;
+    auto* gameObject = DynamicCast<GameObject>(FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(path, 1)));
+    EXPECT_TRUE(gameObject->GetComponent<Tree>()->m_AwokeWithTransform);
 }
 
 /// Whole hierarchies, with nothing in them twice and no way that leads in a circle.
