@@ -56,7 +56,11 @@ protected:
 
     /// The game objects of a file as a level has them.
     std::vector<GameObject*> LoadLevel(const std::string& path) {
-        const std::vector<ObjectEntry> objects = m_Manager.ReadFileAsNewObjects(path, [](int) { return true; });
+        // Other classes need the managers of a player.
+        const auto isWanted = [](int classID) {
+            return classID == GameObject::kClassID || classID == Transform::kClassID;
+        };
+        const std::vector<ObjectEntry> objects = m_Manager.ReadFileAsNewObjects(path, isWanted);
         m_Manager.IntegrateAllPendingObjects();
         std::vector<GameObject*> gameObjects;
         for (const ObjectEntry& entry : objects)
