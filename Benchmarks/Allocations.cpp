@@ -12,7 +12,8 @@ size_t GetAllocationCount() { return allocationCount; }
 extern "C" void* __libc_malloc(size_t size);
 
 extern "C" void* malloc(size_t size) {
-    allocationCount.fetch_add(1, std::memory_order_relaxed);
+    // No locked addition, which would slow whoever allocates. Threads may lose counts, but never all of them.
+    allocationCount.store(allocationCount.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
     return __libc_malloc(size);
 }
 
