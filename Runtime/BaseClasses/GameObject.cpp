@@ -165,7 +165,7 @@ void GameObject::Awake(AwakeMode mode) {
 
 /// Whether the component belongs here, and only once: another time it would be awoken and destroyed again, and a second
 /// transform would lead into a second hierarchy.
-bool GameObject::IsOwnComponent(size_t index) const {
+inline bool GameObject::IsOwnComponent(size_t index) const {
     const auto& [classID, component] = m_Components[index];
     if (!component || component->m_GameObject.Get() != this) return false;
     for (const auto& [otherClassID, other] : std::span(m_Components.begin(), index))

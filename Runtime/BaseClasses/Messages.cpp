@@ -1,7 +1,6 @@
 #include "Runtime/BaseClasses/Messages.h"
 
 #include <algorithm>
-#include <bitset>
 
 static_assert(std::ranges::is_sorted(kMessageTable, {}, &MessageTableEntry::name), "IDs follow the order of names");
 
@@ -13,7 +12,6 @@ struct ClassMessages {
     std::array<MessageCallback, kMessageCount> callbacks = {};
     MessageCallback defaultCallback = nullptr;
     MessageTest test = nullptr;
-    std::bitset<kMessageCount> handled;
 };
 
 ClassMessages& GetClassMessages(int classID) {
@@ -49,16 +47,13 @@ void FinishMessageRegistration() {
         for (int base = FindRegisteredClass(classID)->baseID; base > 0; base = FindRegisteredClass(base)->baseID)
             InheritMessages(messages, GetClassMessages(base));
         for (size_t i = 0; i < kMessageCount; ++i)
-            messages.handled[i] = messages.callbacks[i] || (messages.defaultCallback && IsSentToScripts(i));
+            handledMessages[static_cast<size_t>(classID)][i] =
+                messages.callbacks[i] || (messages.defaultCallback && IsSentToScripts(i));
     }
 }
 
-bool HasMessageCallback(int classID, MessageIdentifier message) {
-    return GetClassMessages(classID).handled[static_cast<size_t>(message.id)];
-}
-
 void SetHandlesMessage(int classID, MessageIdentifier message, bool handles) {
-    GetClassMessages(classID).handled[static_cast<size_t>(message.id)] = handles;
+    handledMessages[static_cast<size_t>(classID)][static_cast<size_t>(message.id)] = handles;
 }
 
 bool CanHandleMessage(Object& receiver, MessageIdentifier message) {
@@ -69,9 +64,8 @@ bool CanHandleMessage(Object& receiver, MessageIdentifier message) {
 }
 
 void DispatchMessageToObject(Object& receiver, MessageIdentifier message, const MessageData& data) {
+    if (!HasMessageCallback(receiver.GetClassID(), message)) return;
     const ClassMessages& messages = GetClassMessages(receiver.GetClassID());
-    const auto messageID = static_cast<size_t>(message.id);
-    if (!messages.handled[messageID]) return;
-    const MessageCallback own = messages.callbacks[messageID];
+    const MessageCallback own = messages.callbacks[static_cast<size_t>(message.id)];
     (own ? own : messages.defaultCallback)(receiver, message, data);
 }

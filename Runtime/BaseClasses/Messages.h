@@ -6,6 +6,7 @@
 #include "Runtime/BaseClasses/Object.h"
 
 #include <array>
+#include <bitset>
 #include <concepts>
 #include <string_view>
 #include <type_traits>
@@ -150,8 +151,13 @@ void RegisterDefaultMessageCallback(int classID, MessageCallback callback, Messa
 /// Passes the registered callbacks on to derived classes. No message reaches anybody before.
 void FinishMessageRegistration();
 
+/// By class ID and message ID.
+inline std::array<std::bitset<kMessageTable.size()>, kClassIDBound> handledMessages;
+
 /// Whether objects of the class handle the message.
-bool HasMessageCallback(int classID, MessageIdentifier message);
+inline bool HasMessageCallback(int classID, MessageIdentifier message) {
+    return handledMessages[static_cast<size_t>(classID)][static_cast<size_t>(message.id)];
+}
 /// Switches a message off and on again for one class.
 void SetHandlesMessage(int classID, MessageIdentifier message, bool handles);
 /// Whether this very object wants it.

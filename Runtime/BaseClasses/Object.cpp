@@ -35,12 +35,14 @@ MemoryPool& GetHandlePool() {
 /// Free memory of destroyed objects, by size. It is kept for the objects of the next level.
 struct ObjectMemory {
     static constexpr size_t kLargestSize = 1024;
+    static constexpr size_t kPoolCount = kLargestSize / 16 + 1;
 
     std::mutex mutex;
-    std::array<std::unique_ptr<MemoryPool>, kLargestSize / 16 + 1> pools;
+    std::array<std::unique_ptr<MemoryPool>, kPoolCount> pools;
 
+    static size_t GetPoolIndex(size_t size) { return (size + 15) / 16; }
     MemoryPool& GetPool(size_t size) {
-        std::unique_ptr<MemoryPool>& pool = pools[(size + 15) / 16];
+        std::unique_ptr<MemoryPool>& pool = pools[GetPoolIndex(size)];
         if (!pool) pool = std::make_unique<MemoryPool>(size);
         return *pool;
     }
@@ -50,6 +52,13 @@ ObjectMemory& GetObjectMemory() {
     static auto* memory = new ObjectMemory; // outlives every object with static storage
     return *memory;
 }
+
+/// Blocks that a thread has taken from a pool in advance, so that it needn't lock for each object.
+struct Supply {
+    std::array<void*, 16> blocks;
+    size_t count;
+};
+thread_local std::array<Supply, ObjectMemory::kPoolCount> supplies;
 
 // The sanitisers find an object that is used after its end only when its memory isn't used again at once.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -64,9 +73,15 @@ ObjectSource* objectSource = nullptr;
 
 void* Object::operator new(size_t size) {
     if (!kPoolsObjects || size > ObjectMemory::kLargestSize) return ::operator new(size);
-    ObjectMemory& memory = GetObjectMemory();
-    std::scoped_lock lock(memory.mutex);
-    return memory.GetPool(size).Allocate();
+    Supply& supply = supplies[ObjectMemory::GetPoolIndex(size)];
+    if (supply.count == 0) [[unlikely]] {
+        ObjectMemory& memory = GetObjectMemory();
+        std::scoped_lock lock(memory.mutex);
+        MemoryPool& pool = memory.GetPool(size);
+        std::generate(supply.blocks.rbegin(), supply.blocks.rend(), [&] { return pool.Allocate(); });
+        supply.count = supply.blocks.size();
+    }
+    return supply.blocks[--supply.count];
 }
 
 void Object::operator delete(void* object, size_t size) {

@@ -19,6 +19,6 @@ void CopySerializedData(Object& source, Object& destination);
 /// object: each once, the object that leads to another before it.
 std::vector<Object*> CollectStrongReferences(Object& object);
 
-/// Makes the pointers of a copy lead to copies. `newIDs` holds pairs of old and new instance IDs, by ascending old ones.
-/// Other pointers stay, unless their fields say otherwise.
+/// Makes the pointers of a copy lead to copies. `newIDs` holds pairs of old and new instance IDs, by ascending old
+/// ones. Other pointers stay, unless their fields say otherwise.
 void RemapObjectPointers(Object& object, std::span<const std::pair<int, int>> newIDs);

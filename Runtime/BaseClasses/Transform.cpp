@@ -29,8 +29,8 @@ bool Mirrors(const Matrix4x4f& matrix) {
     return Dot(Cross(matrix.GetColumn(0), matrix.GetColumn(1)), matrix.GetColumn(2)) < 0;
 }
 
-void ClearUnlessFinite(float& value) {
-    if (!std::isfinite(value)) value = 0;
+void ClearUnlessFinite(auto&... values) {
+    if (!std::isfinite((values + ...))) ((values = std::isfinite(values) ? values : 0), ...);
 }
 
 } // namespace
@@ -408,10 +408,8 @@ bool Transform::IsOwnAncestor() const {
 
 void Transform::CheckConsistency() {
     Super::CheckConsistency();
-    for (float* value :
-         {&m_LocalRotation.x, &m_LocalRotation.y, &m_LocalRotation.z, &m_LocalRotation.w, &m_LocalPosition.x,
-          &m_LocalPosition.y, &m_LocalPosition.z, &m_LocalScale.x, &m_LocalScale.y, &m_LocalScale.z})
-        ClearUnlessFinite(*value);
+    ClearUnlessFinite(m_LocalRotation.x, m_LocalRotation.y, m_LocalRotation.z, m_LocalRotation.w, m_LocalPosition.x,
+                      m_LocalPosition.y, m_LocalPosition.z, m_LocalScale.x, m_LocalScale.y, m_LocalScale.z);
     m_LocalRotation = NormalizeSafe(m_LocalRotation);
     RecalculateScaleType();
 
@@ -435,9 +433,11 @@ void Transform::CheckFather() {
 }
 
 void Transform::CheckChildren() {
-    // Beforehand and over a copy: a transform that is loaded now is checked too, and may change the list.
-    for (Transform* child : std::vector(m_Children))
+    // Beforehand and by index: a transform that is loaded now is checked too, and may change the list.
+    for (size_t i = 0; i < m_Children.size(); ++i) {
+        const LazyObjectPtr<Transform> child = m_Children[i];
         if (child && child->GetFather() == this) child->m_IsListed = false;
+    }
     std::erase_if(m_Children, [&](Transform* child) {
         if (child && child->GetFather() == this && !std::exchange(child->m_IsListed, true)) return false;
         if (child)

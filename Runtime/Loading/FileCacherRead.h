@@ -11,7 +11,7 @@
 
 class FileCacherRead final : public CacheBase {
 public:
-    static constexpr size_t kBlockSize = 16384;
+    static constexpr size_t kBlockSize = 65536;
     static constexpr size_t kKeptBlocks = 2; ///< more only while more are acquired at once
     static constexpr size_t kOpenFiles = 5;
 

@@ -36,18 +36,19 @@ class PersistentManager::FileReader final : public PointerConverter {
 public:
     /// `firstNewID` is that of a file that is read as new objects, else 0.
     FileReader(Remapper& remapper, const OpenFile& open, int firstNewID)
-        : m_Remapper(remapper), m_Open(open), m_FirstNewID(firstNewID), m_Transfer(open.file->StartReading(*this)) {}
+        : m_Remapper(remapper), m_Open(open), m_File(*open.file), m_FirstNewID(firstNewID),
+          m_Transfer(open.file->StartReading(*this)) {}
 
     void Fill(Object& object, const SerializedFile::Entry& entry) {
         object.SetPersistent(m_FirstNewID == 0);
-        m_Open.file->ReadObject(entry, object, m_Transfer);
+        m_File.ReadObject(entry, object, m_Transfer);
     }
 
     int ToInstanceID(SerializedPointer pointer) override {
         if (pointer.pathID == 0) return 0;
         if (pointer.fileID == 0) {
             if (m_FirstNewID == 0) return m_Remapper.GetOrCreateInstanceID({m_Open.slot, pointer.pathID});
-            const int index = m_Open.file->FindIndex(pointer.pathID);
+            const int index = m_File.FindIndex(pointer.pathID);
             return index == -1 ? 0 : m_FirstNewID + 2 * index;
         }
         const auto external = static_cast<size_t>(pointer.fileID) - 1;
@@ -58,6 +59,7 @@ public:
 private:
     Remapper& m_Remapper;
     const OpenFile& m_Open;
+    SerializedFile& m_File;
     int m_FirstNewID;
     BinaryReadTransfer m_Transfer;
 };
@@ -273,32 +275,29 @@ bool PersistentManager::ReadAllObjectsOfFile(const std::string& path) {
     return true;
 }
 
-std::vector<ObjectEntry> PersistentManager::ReadFileAsNewObjects(const std::string& path,
-                                                                 const std::function<bool(int classID)>& isWanted) {
+void PersistentManager::ReadFileAsNewObjects(const std::string& path,
+                                             const std::function<bool(int classID, int instanceID)>& takes) {
     std::unique_lock lock(m_Mutex);
     const auto open = Open(GetSlot(path));
-    if (!open) return {};
+    if (!open) return;
     const auto& entries = open->file->GetEntries();
     const int firstNewID = m_Remapper.ReserveInstanceIDs(entries.size());
     if (firstNewID == 0) {
         ReportMessage("No instance IDs are left for the objects of '" + path + "'");
-        return {};
+        return;
     }
     m_NewObjectsFile = open;
     m_FirstNewID = firstNewID;
     FileReader reader(m_Remapper, *open, firstNewID);
     m_Pending.Reserve(entries.size());
-    std::vector<ObjectEntry> objects;
-    objects.reserve(entries.size());
     for (size_t i = 0; i < entries.size(); ++i) {
-        if (entries[i].isDestroyed || !CanProduceClass(entries[i].classID) || !isWanted(entries[i].classID)) continue;
+        const SerializedFile::Entry& entry = entries[i];
         const int instanceID = firstNewID + 2 * static_cast<int>(i);
-        Object* object = m_Pending.Find(instanceID); // another one may have needed it
-        objects.emplace_back(*(object ? object : ReadPendingObject(instanceID, entries[i], reader)));
+        if (entry.isDestroyed || !CanProduceClass(entry.classID) || !takes(entry.classID, instanceID)) continue;
+        if (!m_Pending.Find(instanceID)) ReadPendingObject(instanceID, entry, reader); // another one may have needed it
         m_Mutex.LetOthersIn();
     }
     m_NewObjectsFile = nullptr;
-    return objects;
 }
 
 // Integration

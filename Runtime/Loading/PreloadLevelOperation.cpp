@@ -42,12 +42,11 @@ void PreloadLevelOperation::ReadLevel() {
     // A level that joins the scene brings no managers but its lightmaps.
     const int managerClassID =
         m_Level.mode == kLoadAdditive ? GetClassTableEntry("LightmapSettings").id : LevelGameManager::kClassID;
-    const auto isWanted = [&](int classID) {
-        return IsDerivedFromClassID(classID, managerClassID) || !IsDerivedFromClassID(classID, GameManager::kClassID);
-    };
-    for (const ObjectEntry& entry : GetPersistentManager()->ReadFileAsNewObjects(m_LevelPath, isWanted)) {
-        const bool isManager = IsDerivedFromClassID(entry.classID, GameManager::kClassID);
-        (isManager ? m_Level.managerIDs : m_Level.objectIDs).push_back(entry.instanceID);
-    }
+    GetPersistentManager()->ReadFileAsNewObjects(m_LevelPath, [&](int classID, int instanceID) {
+        const bool isManager = IsDerivedFromClassID(classID, GameManager::kClassID);
+        if (isManager && !IsDerivedFromClassID(classID, managerClassID)) return false;
+        (isManager ? m_Level.managerIDs : m_Level.objectIDs).push_back(instanceID);
+        return true;
+    });
     if (!GetPersistentManager()->IsMemoryStream(m_LevelPath)) GetPersistentManager()->CloseFile(m_LevelPath);
 }

@@ -11,16 +11,10 @@
 
 namespace {
 
-template <class T> T ReadValue(BlockReader& reader) {
-    T value;
-    reader.Read(value);
-    return value;
-}
-
 /// Ends at a zero byte, or where the reader does.
 std::string ReadText(BlockReader& reader) {
     std::string text;
-    while (const char c = ReadValue<char>(reader)) text += c;
+    while (const char c = reader.ReadValue<char>()) text += c;
     return text;
 }
 
@@ -69,7 +63,7 @@ bool SerializedFile::ReadHeader() {
     const size_t totalSize = m_Cache->GetTotalSize();
     if (totalSize < sizeof(SerializedFileHeader)) return Refuse("Too short for a header!");
     BlockReader headerReader(*m_Cache, 0, sizeof(SerializedFileHeader));
-    auto header = ReadValue<SerializedFileHeader>(headerReader);
+    auto header = headerReader.ReadValue<SerializedFileHeader>();
     for (uint32_t* word : {&header.metadataSize, &header.fileSize, &header.version, &header.dataOffset})
         *word = __builtin_bswap32(*word);
 
@@ -86,14 +80,14 @@ bool SerializedFile::ReadHeader() {
     const uint32_t dataEnd = hasMetadataFirst ? header.fileSize : header.fileSize - header.metadataSize;
 
     BlockReader metadata(*m_Cache, hasMetadataFirst ? sizeof(header) : dataEnd, header.metadataSize);
-    const auto isBigEndian = hasMetadataFirst ? header.isBigEndian : ReadValue<uint8_t>(metadata);
+    const auto isBigEndian = hasMetadataFirst ? header.isBigEndian : metadata.ReadValue<uint8_t>();
     if (isBigEndian) return Refuse("Written in another byte order!");
     return ReadMetadata(metadata, header.version, dataStart, dataEnd);
 }
 
 bool SerializedFile::ReadMetadata(BlockReader& metadata, uint32_t version, uint64_t dataStart, uint64_t dataEnd) {
     const std::string engineVersion = version >= 7 ? ReadText(metadata) : "";
-    const int platform = version >= 8 ? ReadValue<int>(metadata) : kSerializedFileTargetPlatform;
+    const int platform = version >= 8 ? metadata.ReadValue<int>() : kSerializedFileTargetPlatform;
     if (metadata.IsOutOfRange()) return false;
     if (platform != kSerializedFileTargetPlatform) {
         ReportMessage(FormatString(
@@ -103,11 +97,11 @@ bool SerializedFile::ReadMetadata(BlockReader& metadata, uint32_t version, uint6
             platform));
         return false;
     }
-    const bool hasTypeTrees = ReadValue<int>(metadata) != 0;
+    const bool hasTypeTrees = metadata.ReadValue<int>() != 0;
     if (hasTypeTrees)
         ReportMessage("Serialized file contains typetree's but the target can't use them. Will ignore typetrees.");
 
-    const bool hasWidePathIDs = version >= 7 && ReadValue<int>(metadata) != 0;
+    const bool hasWidePathIDs = version >= 7 && metadata.ReadValue<int>() != 0;
     if (!ReadEntries(metadata, hasWidePathIDs, dataStart, dataEnd)) return false;
     if (!m_Entries.empty() && !hasTypeTrees && m_Kind == SerializedFileKind::Ordinary &&
         engineVersion != kSerializedFileEngineVersion) {
@@ -128,15 +122,15 @@ bool SerializedFile::ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uin
         int16_t classID;
         uint16_t isDestroyed;
     };
-    const auto count = ReadValue<uint32_t>(metadata);
+    const auto count = metadata.ReadValue<uint32_t>();
     if (count > metadata.GetBytesLeft() / (sizeof(StoredEntry) + (hasWidePathIDs ? 8 : 4)))
         return Refuse("More objects than there is room for!");
 
     m_Entries.reserve(count);
     for (uint32_t i = 0; i < count; ++i) {
         const int pathID =
-            hasWidePathIDs ? static_cast<int>(ReadValue<int64_t>(metadata)) : ReadValue<int32_t>(metadata);
-        const auto stored = ReadValue<StoredEntry>(metadata);
+            hasWidePathIDs ? static_cast<int>(metadata.ReadValue<int64_t>()) : metadata.ReadValue<int32_t>();
+        const auto stored = metadata.ReadValue<StoredEntry>();
         const int64_t start = stored.start + static_cast<int64_t>(dataStart);
         if (start < 0 || stored.size < 0 || start + stored.size > static_cast<int64_t>(dataEnd))
             return Refuse("Object out of bounds!");
@@ -159,7 +153,7 @@ bool SerializedFile::ReadEntries(BlockReader& metadata, bool hasWidePathIDs, uin
 }
 
 bool SerializedFile::ReadExternalPaths(BlockReader& metadata, uint32_t version) {
-    const auto count = ReadValue<uint32_t>(metadata);
+    const auto count = metadata.ReadValue<uint32_t>();
     if (count > metadata.GetBytesLeft()) return Refuse("More external files than there is room for!");
     for (uint32_t i = 0; i < count && !metadata.IsOutOfRange(); ++i) {
         if (version >= 6) ReadText(metadata);

@@ -45,12 +45,6 @@ public:
     void SetVersion(int) {}
 
 private:
-    template <class T> T ReadValue() {
-        T value;
-        Read(value);
-        return value;
-    }
-
     int ReadPointer() {
         const auto pointer = ReadValue<SerializedPointer>();
         return m_Pointers ? m_Pointers->ToInstanceID(pointer) : pointer.fileID;
@@ -79,9 +73,8 @@ private:
             array.clear();
             array.reserve(std::min<size_t>(count, 64)); // grows with what is really there
             for (size_t i = 0; i < count && !IsOutOfRange(); ++i) {
-                Element element{};
-                Transfer(element, "data");
-                array.push_back(std::move(element));
+                array.push_back(Element{});
+                Transfer(*std::prev(array.end()), "data");
             }
         }
     }

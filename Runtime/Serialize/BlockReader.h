@@ -9,6 +9,7 @@
 #include <cstring>
 #include <span>
 #include <string>
+#include <utility>
 
 /// Bytes that are read in blocks: a file on disk or memory.
 class CacheBase {
@@ -73,6 +74,15 @@ public:
             ReadBytesAcrossBlocks(&value, sizeof(T));
     }
 
+    /// The same for a value that is needed at once, which then needn't pass through memory.
+    template <class T> T ReadValue() {
+        if (static_cast<size_t>(m_BlockEnd - m_Cursor) < sizeof(T)) [[unlikely]]
+            return ReadValueAcrossBlocks<T>();
+        T value;
+        std::memcpy(&value, std::exchange(m_Cursor, m_Cursor + sizeof(T)), sizeof(T));
+        return value;
+    }
+
     void ReadBytes(void* destination, size_t size) {
         if (static_cast<size_t>(m_BlockEnd - m_Cursor) >= size) {
             if (size) std::memcpy(destination, m_Cursor, size);
@@ -112,6 +122,11 @@ private:
     void ChangeBlock(size_t position);
     void ReleaseBlock();
     void ReadBytesAcrossBlocks(void* destination, size_t size);
+    template <class T> [[gnu::noinline]] T ReadValueAcrossBlocks() {
+        T value;
+        ReadBytesAcrossBlocks(&value, sizeof(T));
+        return value;
+    }
 
     const std::byte* m_Cursor = nullptr;
     const std::byte* m_BlockEnd = nullptr; // of the readable part of the block

@@ -28,7 +28,7 @@ public:
     void DeallocateAll();
 
 private:
-    static constexpr size_t kBlocksAhead = 5;
+    static constexpr size_t kBlocksAhead = 16;
 
     void AllocateBubble();
 

@@ -168,15 +168,17 @@ protected:
     /// Loads a level's objects, and gives its roots in their order.
     std::vector<Transform*> LoadLevel(const std::string& file) {
         SetCurrentDirectory(m_Folder / "Data");
-        const std::vector<ObjectEntry> objects = m_Files.ReadFileAsNewObjects(
-            file, [](int classID) { return !IsDerivedFromClassID(classID, GameManager::kClassID); });
+        std::vector<int> instanceIDs;
+        m_Files.ReadFileAsNewObjects(file, [&](int classID, int instanceID) {
+            instanceIDs.push_back(instanceID);
+            return !IsDerivedFromClassID(classID, GameManager::kClassID);
+        });
         m_Files.IntegrateAllPendingObjects();
         SetCurrentDirectory("");
         std::vector<Transform*> roots;
-        for (const ObjectEntry& entry : objects)
-            if (auto* transform = DynamicCast<Transform>(Object::LookUpInstanceID(entry.instanceID));
-                transform && !transform->GetFather())
-                roots.push_back(transform);
+        ForEachLiving<Transform>(instanceIDs, [&](Transform& transform) {
+            if (!transform.GetFather()) roots.push_back(&transform);
+        });
         return roots;
     }
 

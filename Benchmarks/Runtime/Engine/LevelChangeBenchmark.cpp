@@ -78,7 +78,7 @@ void BenchmarkLevelChanges() {
             [] { ForEachLiving<GameObject>([](GameObject& doomed) { DestroyObjectImmediate(&doomed); }); });
         parts[1].Measure([&] {
             files.ReadFileAsNewObjects("mainData",
-                                       [](int id) { return !IsDerivedFromClassID(id, GameManager::kClassID); });
+                                       [](int id, int) { return !IsDerivedFromClassID(id, GameManager::kClassID); });
         });
         parts[2].Measure([&] { files.IntegrateAllPendingObjects(); });
         parts[3].Measure(GarbageCollectSharedAssets);

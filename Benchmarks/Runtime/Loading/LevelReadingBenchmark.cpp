@@ -1,5 +1,5 @@
 // Reading 50,000 game objects with a transform from a file, as a level is read, against a hand-written loop that knows
-// both classes.
+// both classes. The engine also checks and awakes its objects.
 
 #include "Benchmarks/Pairs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
@@ -11,6 +11,7 @@
 
 #include <cstring>
 #include <memory>
+#include <thread>
 
 #include <malloc.h>
 
@@ -143,30 +144,34 @@ void BenchmarkLevelReading() {
     WriteBufferToNewFile(bytes.data(), bytes.size(), path);
 
     PersistentManager manager;
-    std::vector<ObjectEntry> objects;
+    std::vector<int> objectIDs;
+    const auto take = [&](int, int instanceID) {
+        objectIDs.push_back(instanceID);
+        return true;
+    };
     const auto readLevel = [&] {
-        objects = manager.ReadFileAsNewObjects(path, [](int) { return true; });
+        manager.ReadFileAsNewObjects(path, take);
         manager.IntegrateAllPendingObjects();
     };
     auto bareScene = std::make_unique<BareScene>();
     const auto clear = [&] {
         bareScene = std::make_unique<BareScene>();
-        for (const ObjectEntry& entry : objects)
-            if (auto* gameObject = DynamicCast<Nuvak::GameObject>(Object::LookUpInstanceID(entry.instanceID)))
-                DestroyObjectImmediate(gameObject);
-        objects.clear();
+        ForEachLiving<Nuvak::GameObject>(std::exchange(objectIDs, {}),
+                                         [](Object& doomed) { DestroyObjectImmediate(&doomed); });
         manager.CloseFile(path);
     };
 
     const size_t before = GetUsedMemory();
     readLevel();
     manager.CloseFile(path);
-    ReportMemory(stored, GetUsedMemory() - before - objects.capacity() * sizeof(ObjectEntry));
+    ReportMemory(stored, GetUsedMemory() - before - objectIDs.capacity() * sizeof(int));
 
     // Freed memory stays in the process, or the bare way would mostly wait for new pages.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
-    ComparePairs(
-        "Reading a level of 50,000 game objects", 1.5, 21, readLevel, [&] { bareScene->Read(path); }, clear);
+    // Until a process has had a second thread, the C library skips its locks. The player always has one.
+    std::thread([] {}).join();
+    const auto readBare = [&] { bareScene->Read(path); };
+    ComparePairs("Reading a level of 50,000 game objects", 1.5, 101, readLevel, readBare, clear);
     clear();
 }

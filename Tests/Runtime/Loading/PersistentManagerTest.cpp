@@ -56,16 +56,15 @@ protected:
 
     /// The game objects of a file as a level has them.
     std::vector<GameObject*> LoadLevel(const std::string& path) {
-        // Other classes need the managers of a player.
-        const auto isWanted = [](int classID) {
+        std::vector<int> instanceIDs;
+        m_Manager.ReadFileAsNewObjects(path, [&](int classID, int instanceID) {
+            instanceIDs.push_back(instanceID);
+            // Other classes need the managers of a player.
             return classID == GameObject::kClassID || classID == Transform::kClassID;
-        };
-        const std::vector<ObjectEntry> objects = m_Manager.ReadFileAsNewObjects(path, isWanted);
+        });
         m_Manager.IntegrateAllPendingObjects();
         std::vector<GameObject*> gameObjects;
-        for (const ObjectEntry& entry : objects)
-            if (auto* gameObject = DynamicCast<GameObject>(Object::LookUpInstanceID(entry.instanceID)))
-                gameObjects.push_back(gameObject);
+        ForEachLiving<GameObject>(instanceIDs, [&](GameObject& gameObject) { gameObjects.push_back(&gameObject); });
         return gameObjects;
     }
 

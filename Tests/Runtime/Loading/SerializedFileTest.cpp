@@ -116,7 +116,8 @@ TEST(SerializedFile, BuiltinResourcesMayBeOfAnyVersion) {
 TEST(FileCacherRead, GivesAFilesBytesAcrossBlocksAndOpenFiles) {
     const std::string folder = testing::TempDir() + "FileCacherRead";
     MakeDirectoryTree(folder);
-    std::vector<uint32_t> numbers(3 * FileCacherRead::kBlockSize / 4 + 100);
+    constexpr uint64_t kPerBlock = FileCacherRead::kBlockSize / 4;
+    std::vector<uint32_t> numbers(3 * kPerBlock + 100);
     for (uint32_t i = 0; i < numbers.size(); ++i) numbers[i] = i;
     std::vector<std::unique_ptr<FileCacherRead>> caches;
     for (int i = 0; i < 7; ++i) { // more than may be open
@@ -130,13 +131,12 @@ TEST(FileCacherRead, GivesAFilesBytesAcrossBlocksAndOpenFiles) {
         reader.Skip(2); // so that the next number lies on both sides of a border
         uint64_t number;
         reader.Read(number);
-        EXPECT_EQ(number, (uint64_t{4095} << 16 | 4094 >> 16 | uint64_t{4096} << 48));
+        EXPECT_EQ(number, (kPerBlock - 2) >> 16 | (kPerBlock - 1) << 16 | kPerBlock << 48);
         reader.Align();
-        std::vector<uint32_t> rest(2 * FileCacherRead::kBlockSize / 4 +
-                                   1); // whole blocks, which are read past the cache
+        std::vector<uint32_t> rest(2 * kPerBlock + 1); // whole blocks, which are read past the cache
         reader.ReadBytes(rest.data(), rest.size() * 4);
-        EXPECT_EQ(rest.front(), 4097u);
-        EXPECT_EQ(rest.back(), 4097 + rest.size() - 1);
+        EXPECT_EQ(rest.front(), kPerBlock + 1);
+        EXPECT_EQ(rest.back(), kPerBlock + rest.size());
         EXPECT_THAT(reported.messages, IsEmpty());
     }
 
