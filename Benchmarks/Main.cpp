@@ -16,6 +16,9 @@
 #include <string_view>
 #include <vector>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 double Median(std::vector<double> values) {
     std::ranges::nth_element(values, values.begin() + values.size() / 2);
     return values[values.size() / 2];
@@ -92,15 +95,30 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Start-up", BenchmarkStartUp},
 };
 
+/// So that none finds the heap, the threads or the environment that another one has left.
+static bool RunInOwnProcess(const Benchmark& benchmark) {
+    std::fflush(stdout);
+    if (fork() == 0) {
+        benchmark.run();
+        std::exit(0);
+    }
+    int status = -1;
+    wait(&status);
+    if (status != 0) std::printf("%s didn't come to its end.\n", std::string(benchmark.name).c_str());
+    return status == 0;
+}
+
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
     InitializeEngine();
     RegisterGameScripts();
 
     const std::vector<std::string_view> words(arguments + 1, arguments + argumentCount);
+    bool isComplete = true;
     for (const Benchmark& benchmark : kBenchmarks)
         if (words.empty() || std::ranges::any_of(words, [&](std::string_view word) {
                 return benchmark.name.find(word) != std::string_view::npos;
             }))
-            benchmark.run();
+            isComplete &= RunInOwnProcess(benchmark);
+    return isComplete ? 0 : 1;
 }
