@@ -29,6 +29,7 @@ bool Mirrors(const Matrix4x4f& matrix) {
     return Dot(Cross(matrix.GetColumn(0), matrix.GetColumn(1)), matrix.GetColumn(2)) < 0;
 }
 
+/// Sets those to zero that aren't finite. Their sum tells with one test whether there is any.
 void ClearUnlessFinite(auto&... values) {
     if (!std::isfinite((values + ...))) ((values = std::isfinite(values) ? values : 0), ...);
 }

@@ -17,18 +17,13 @@ static size_t GetAwakeGroup(int classID) {
 }
 
 void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
-    static const auto kGroups = [] {
-        std::array<uint8_t, kClassIDBound> groups;
-        for (int classID = 0; classID < kClassIDBound; ++classID) groups[classID] = GetAwakeGroup(classID);
-        return groups;
-    }();
-    unsigned usedGroups = 0;
-    for (const ObjectEntry& entry : objects) usedGroups |= 1 << kGroups[entry.classID];
+    std::array<bool, kGroupCount> isGroupUsed = {};
+    for (const ObjectEntry& entry : objects) isGroupUsed[GetAwakeGroup(entry.classID)] = true;
     for (size_t group = 0; group < kGroupCount; ++group) {
-        if (!(usedGroups & 1 << group)) continue;
+        if (!isGroupUsed[group]) continue;
         for (size_t i = 0; i < objects.size(); ++i) {
             const auto& [object, instanceID, classID] = objects[i];
-            if (kGroups[classID] != group) continue;
+            if (GetAwakeGroup(classID) != group) continue;
             PrefetchObjectAhead(objects, i);
             if (Object::LookUpInstanceID(instanceID) == object) object->Awake(mode);
         }

@@ -36,19 +36,18 @@ class PersistentManager::FileReader final : public PointerConverter {
 public:
     /// `firstNewID` is that of a file that is read as new objects, else 0.
     FileReader(Remapper& remapper, const OpenFile& open, int firstNewID)
-        : m_Remapper(remapper), m_Open(open), m_File(*open.file), m_FirstNewID(firstNewID),
-          m_Transfer(open.file->StartReading(*this)) {}
+        : m_Remapper(remapper), m_Open(open), m_FirstNewID(firstNewID), m_Transfer(open.file->StartReading(*this)) {}
 
     void Fill(Object& object, const SerializedFile::Entry& entry) {
         object.SetPersistent(m_FirstNewID == 0);
-        m_File.ReadObject(entry, object, m_Transfer);
+        m_Open.file->ReadObject(entry, object, m_Transfer);
     }
 
     int ToInstanceID(SerializedPointer pointer) override {
         if (pointer.pathID == 0) return 0;
         if (pointer.fileID == 0) {
             if (m_FirstNewID == 0) return m_Remapper.GetOrCreateInstanceID({m_Open.slot, pointer.pathID});
-            const int index = m_File.FindIndex(pointer.pathID);
+            const int index = m_Open.file->FindIndex(pointer.pathID);
             return index == -1 ? 0 : m_FirstNewID + 2 * index;
         }
         const auto external = static_cast<size_t>(pointer.fileID) - 1;
@@ -59,7 +58,6 @@ public:
 private:
     Remapper& m_Remapper;
     const OpenFile& m_Open;
-    SerializedFile& m_File;
     int m_FirstNewID;
     BinaryReadTransfer m_Transfer;
 };
