@@ -1,34 +1,32 @@
-// The names by which scripts find things in the content, each called after its role. `data build` fails when the
-// content lacks one, so a renamed object shows there and not in the middle of a ride.
+// The names that scripts share with each other, with the content and with the player's files, each called after its
+// role. Captions that only one screen shows stand in its script.
 #pragma once
 
-#include <source_location>
-#include <string_view>
-
-struct ContentName {
-    enum Kind {
-        kObject,   ///< of a level, or of a prefab that one uses
-        kTag,      ///< that such an object has, or that the project lists
-        kScene,    ///< a level of the project, without its folder
-        kResource, ///< a path of the ResourceManager
-    };
-
-    Kind kind;
-    std::string_view text;
-    std::source_location place;
-
-    constexpr ContentName(Kind nameKind, std::string_view name,
-                          std::source_location where = std::source_location::current())
-        : kind(nameKind), text(name), place(where) {}
-    constexpr operator std::string_view() const { return text; }
-};
+#include "Game/ContentName.h"
 
 namespace GameTexts {
 
-/// Camera::GetMain finds the camera by it.
-inline constexpr ContentName kMainCameraTag(ContentName::kTag, "MainCamera");
+// Scenes
 
-/// All of the above.
-inline constexpr ContentName kContentNames[] = {kMainCameraTag};
+// Cameras
+CONTENT_NAME(kTag, kMainCameraTag, "MainCamera");
+
+// The landscape
+
+// The bike and its rider
+
+// Axes and keys
+
+// Things on the track
+
+// Explosions and replays
+
+// The editor
+
+// The menu
+
+// Level files
+
+inline constexpr int kLastLine = __LINE__;
 
 } // namespace GameTexts

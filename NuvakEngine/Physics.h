@@ -1,9 +1,21 @@
-// The world of rigid bodies as scripts see it. Including this brings bodies, colliders and collisions along.
+// The world of rigid bodies as scripts see it. Including this brings bodies, colliders, joints and collisions along.
 #pragma once
 
+#include "Runtime/Dynamics/CharacterJoint.h"
 #include "Runtime/Dynamics/Collision.h"
+#include "Runtime/Dynamics/ConfigurableJoint.h"
+#include "Runtime/Dynamics/FixedJoint.h"
+#include "Runtime/Dynamics/HingeJoint.h"
+#include "Runtime/Dynamics/MeshCollider.h"
+#include "Runtime/Dynamics/PrimitiveColliders.h"
 #include "Runtime/Dynamics/RaycastHit.h"
 #include "Runtime/Scripting/ScriptArray.h"
+
+using Nuvak::CharacterJoint;
+using Nuvak::ConfigurableJoint;
+using Nuvak::FixedJoint;
+using Nuvak::HingeJoint;
+using Nuvak::Joint;
 
 /// A mask has one bit for each layer to be asked. Directions may have any length; without one nothing is hit.
 namespace Physics {

@@ -1,6 +1,7 @@
 #include "Tests/DataFolder.h"
 
 #include "Runtime/Utilities/File.h"
+#include "Tests/SourceFolder.h"
 #include "Tools/ContentBuilder.h"
 
 #include <stdexcept>
@@ -14,8 +15,8 @@ static void Write(const std::vector<DataFile>& files, const ContentErrors& error
 
 DataFolder::DataFolder() {
     ContentErrors errors;
-    const ContentFiles sources = ReadContentFiles(SOURCE_FOLDER "/Content", errors);
-    Write(BuildContent(sources, errors, GameTexts::kContentNames), errors, *this);
+    const ContentFiles sources = ReadContentFiles(GetSourceFolder() + "/Content", errors);
+    Write(BuildContent(sources, errors, GameTexts::GetContentNames()), errors, *this);
 }
 
 DataFolder::DataFolder(std::string_view content) {
@@ -23,7 +24,7 @@ DataFolder::DataFolder(std::string_view content) {
     WriteBufferToNewFile(content.data(), content.size(), contentFile);
     ContentErrors errors;
     ContentFiles sources = ReadContentFiles(contentFile, errors);
-    for (auto& [path, source] : ReadContentFiles(SOURCE_FOLDER "/Content", errors).assets)
+    for (auto& [path, source] : ReadContentFiles(GetSourceFolder() + "/Content", errors).assets)
         if (path.starts_with("Builtin/")) sources.assets.try_emplace(path, std::move(source));
     Write(BuildContent(sources, errors), errors, *this);
 }

@@ -1,5 +1,7 @@
 // Rooms stand in one order, and a room includes only rooms that stand before it.
 
+#include "Tests/SourceFolder.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -11,7 +13,7 @@
 
 namespace {
 
-constexpr std::array<std::string_view, 28> kRooms = {
+constexpr auto kRooms = std::to_array<std::string_view>({
     "Runtime/Utilities",
     "Runtime/Math",
     "Platform",
@@ -22,14 +24,18 @@ constexpr std::array<std::string_view, 28> kRooms = {
     "Runtime/Images",
     "Runtime/GfxDevice",
     "Runtime/PhysicsKit",
+    "Runtime/AudioKit",
+    "Runtime/NetworkKit",
     "Runtime/Loading",
     "Runtime/Graphics",
     "Runtime/Shaders",
     "Runtime/Scripting",
     "Runtime/Web",
     "Runtime/Meshes",
+    "Runtime/Text",
     "Runtime/Camera",
     "Runtime/Dynamics",
+    "Runtime/Particles",
     "Runtime/Animation",
     "Runtime/GUI",
     "Runtime/Audio",
@@ -40,7 +46,7 @@ constexpr std::array<std::string_view, 28> kRooms = {
     "Game",
     "Player",
     "Tools",
-};
+});
 
 /// The position of the room that a path below the source folder stands in; kRooms.size() when it stands in none.
 size_t RoomOf(std::string_view path) {
@@ -59,7 +65,7 @@ std::string IncludedPath(const std::string& line) {
 } // namespace
 
 TEST(House, RoomsIncludeOnlyRoomsBeforeThem) {
-    const std::filesystem::path root = SOURCE_FOLDER;
+    const std::filesystem::path root = GetSourceFolder();
     for (const char* top : {"Runtime", "Platform", "NuvakEngine", "Game", "Player", "Tools"}) {
         if (!std::filesystem::exists(root / top)) continue;
         for (const auto& entry : std::filesystem::recursive_directory_iterator(root / top)) {

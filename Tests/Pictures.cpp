@@ -1,6 +1,7 @@
 #include "Tests/Pictures.h"
 
 #include "Runtime/Images/ImageFile.h"
+#include "Tests/SourceFolder.h"
 
 #include <GLES/gl.h>
 #include <gtest/gtest.h>
@@ -32,7 +33,7 @@ double ShareOfDifferentPixels(const ImageView& a, const ImageView& b, int tolera
 }
 
 void ExpectPicture(const Image& picture, const std::string& referencePath) {
-    std::ifstream file(std::filesystem::path(SOURCE_FOLDER) / referencePath, std::ios::binary);
+    std::ifstream file(std::filesystem::path(GetSourceFolder()) / referencePath, std::ios::binary);
     const std::vector<char> bytes(std::istreambuf_iterator<char>(file), {});
     Image reference;
     DecodeImageFile({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, reference);

@@ -14,7 +14,7 @@
 static int Build(const std::string& contentPath, const std::string& dataFolder) {
     ContentErrors errors;
     const ContentFiles content = ReadContentFiles(contentPath, errors);
-    const std::vector<DataFile> files = BuildContent(content, errors, GameTexts::kContentNames);
+    const std::vector<DataFile> files = BuildContent(content, errors, GameTexts::GetContentNames());
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
     if (!errors.IsEmpty()) return 1;
 

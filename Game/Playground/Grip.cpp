@@ -1,7 +1,6 @@
 #include "Game/Playground/Grip.h"
 
 #include "Runtime/Camera/Camera.h"
-#include "Runtime/Dynamics/Joint.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -27,7 +26,7 @@ void Grip::Hold(Rigidbody& body, int fingerID) {
     m_FingerID = fingerID;
     m_Held = body;
     m_Goal = GetTransform().GetPosition();
-    GetComponent<Nuvak::Joint>()->SetConnectedBody(&body);
+    GetComponent<Joint>()->SetConnectedBody(&body);
     Band->Target = GetTransform(body);
     Band->TargetPoint = Band->Target->InverseTransformPoint(m_Goal);
     m_Ragdoll = Ragdoll::Of(body);

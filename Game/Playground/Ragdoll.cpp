@@ -1,17 +1,16 @@
 #include "Game/Playground/Ragdoll.h"
 
-#include "Runtime/Dynamics/CharacterJoint.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Ref<Ragdoll> Ragdoll::Of(Component& part) {
-    for (Transform* above = &GetTransform(part); above; above = above->GetFather())
+    for (Transform* above = &GetTransform(part); above; above = above->GetParent())
         if (Ref<Ragdoll> ragdoll = GetComponent<Ragdoll>(above)) return ragdoll;
     return nullptr;
 }
 
 void Ragdoll::LateUpdate() {
     if (m_CanBreak != m_IsPulledHard)
-        for (Nuvak::CharacterJoint* joint : GetComponentsInChildren<Nuvak::CharacterJoint>(this))
+        for (CharacterJoint* joint : GetComponentsInChildren<CharacterJoint>(this))
             joint->SetBreakForce(m_IsPulledHard ? BreakForce : kInfinity);
     m_CanBreak = std::exchange(m_IsPulledHard, false);
 }

@@ -27,11 +27,4 @@ std::optional<Vector3> CameraTour::FindPointAt(float distance) const {
     return std::nullopt;
 }
 
-template <class TransferFunction> void CameraTour::Transfer(TransferFunction& transfer) {
-    transfer.Transfer(Path, "Path");
-    transfer.Transfer(Speed, "Speed");
-    transfer.Transfer(RestTime, "RestTime");
-    transfer.Transfer(Lag, "Lag");
-}
-
 IMPLEMENT_SCRIPT(CameraTour)

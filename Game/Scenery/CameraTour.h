@@ -10,7 +10,7 @@ public:
     float Speed = 40;
     float RestTime = 60;
     float Lag = 3; ///< how far it trails behind the path, which rounds the corners
-    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    SCRIPT_FIELDS(Path, Speed, RestTime, Lag)
 
     void Start();
     void LateUpdate();

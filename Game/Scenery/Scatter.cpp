@@ -38,15 +38,4 @@ std::vector<Scatter::Facet> Scatter::ListFacets(const Mesh& mesh) const {
     return facets;
 }
 
-template <class TransferFunction> void Scatter::Transfer(TransferFunction& transfer) {
-    transfer.Transfer(Prefab, "Prefab");
-    transfer.Transfer(Clumps, "Clumps");
-    transfer.Transfer(MaxPerClump, "MaxPerClump");
-    transfer.Transfer(MinSize, "MinSize");
-    transfer.Transfer(MaxSize, "MaxSize");
-    transfer.Transfer(Front, "Front");
-    transfer.Transfer(Back, "Back");
-    transfer.Transfer(Seed, "Seed");
-}
-
 IMPLEMENT_SCRIPT(Scatter, RequiresComponent<MeshFilter>)

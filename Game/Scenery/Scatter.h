@@ -14,7 +14,7 @@ public:
     float MinSize = 1, MaxSize = 1;
     float Front = 0, Back = 0; ///< it uses the facets whose middle has a z between these
     uint32_t Seed = 0;
-    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    SCRIPT_FIELDS(Prefab, Clumps, MaxPerClump, MinSize, MaxSize, Front, Back, Seed)
 
     void Start();
 

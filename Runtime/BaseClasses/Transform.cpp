@@ -65,12 +65,12 @@ void Transform::RecalculateScaleType() { m_ScaleType = ClassifyScale(m_LocalScal
 
 Quaternionf Transform::GetRotation() const {
     Quaternionf rotation = m_LocalRotation;
-    for (const Transform* father = GetFather(); father; father = father->GetFather())
+    for (const Transform* father = GetParent(); father; father = father->GetParent())
         rotation = father->m_LocalRotation * rotation;
     return rotation;
 }
 
-Vector3f Transform::GetEulerDegrees() const { return QuaternionToEulerDegrees(GetRotation()); }
+Vector3f Transform::GetEulerAngles() const { return QuaternionToEulerDegrees(GetRotation()); }
 
 void Transform::GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const {
     position = GetPosition();
@@ -79,7 +79,7 @@ void Transform::GetPositionAndRotation(Vector3f& position, Quaternionf& rotation
 
 Vector3f Transform::TransformPoint(const Vector3f& localPoint) const {
     Vector3f point = localPoint;
-    for (const Transform* transform = this; transform; transform = transform->GetFather())
+    for (const Transform* transform = this; transform; transform = transform->GetParent())
         point = transform->m_LocalRotation * Scale(point, transform->m_LocalScale) + transform->m_LocalPosition;
     return point;
 }
@@ -90,12 +90,12 @@ Vector3f Transform::InverseTransformPoint(const Vector3f& worldPoint) const {
 }
 
 Vector3f Transform::ToFatherSpace(const Vector3f& worldPosition) const {
-    const Transform* father = GetFather();
+    const Transform* father = GetParent();
     return father ? father->InverseTransformPoint(worldPosition) : worldPosition;
 }
 
 Quaternionf Transform::ToFatherSpace(const Quaternionf& worldRotation) const {
-    const Transform* father = GetFather();
+    const Transform* father = GetParent();
     return NormalizeSafe(father ? Conjugate(father->GetRotation()) * worldRotation : worldRotation);
 }
 
@@ -106,7 +106,7 @@ void Transform::SetRotation(const Quaternionf& rotation) {
     NotifyChanged(kRotationChanged);
 }
 
-void Transform::SetEulerDegrees(const Vector3f& degrees) { SetRotation(EulerDegreesToQuaternion(degrees)); }
+void Transform::SetEulerAngles(const Vector3f& degrees) { SetRotation(EulerDegreesToQuaternion(degrees)); }
 
 void Transform::SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation) {
     SetPositionAndRotationQuiet(position, rotation);
@@ -148,7 +148,7 @@ Vector3f Transform::GetLossyScale() const {
 /// Not from the kept matrix, which lags behind during the physics steps of a frame.
 Matrix3x3f Transform::GetWorldRotationScale() const {
     Matrix3x3f product;
-    for (const Transform* transform = this; transform; transform = transform->GetFather())
+    for (const Transform* transform = this; transform; transform = transform->GetParent())
         product = QuaternionToMatrix3x3(transform->m_LocalRotation) * Matrix3x3f().SetScale(transform->m_LocalScale) *
                   product;
     return product;
@@ -177,7 +177,7 @@ const Matrix4x4f& Transform::GetLocalToWorldMatrix() const {
         const Transform* chain[kChainLength];
         size_t count = 0;
         for (const Transform* transform = this; transform && !transform->m_IsMatrixValid;
-             transform = transform->GetFather())
+             transform = transform->GetParent())
             chain[count++ % kChainLength] = transform;
         for (const size_t end = count - std::min(count, kChainLength); count > end; --count)
             chain[(count - 1) % kChainLength]->UpdateMatrix();
@@ -188,7 +188,7 @@ const Matrix4x4f& Transform::GetLocalToWorldMatrix() const {
 /// The father's matrix must be valid.
 void Transform::UpdateMatrix() const {
     int scaleType = m_ScaleType;
-    if (const Transform* father = GetFather()) {
+    if (const Transform* father = GetParent()) {
         MultiplyMatrices4x4(father->m_LocalToWorld, GetLocalMatrix(), m_LocalToWorld);
         scaleType |= father->m_WorldScaleType;
     } else
@@ -217,7 +217,7 @@ Matrix4x4f Transform::GetWorldToLocalMatrix() const {
     Matrix4x4f matrix;
     matrix.SetTRInverse(m_LocalPosition, m_LocalRotation);
     if (m_ScaleType != ScaleTypeUnit) matrix = Matrix4x4f().SetScale(InverseSafe(m_LocalScale)) * matrix;
-    const Transform* father = GetFather();
+    const Transform* father = GetParent();
     return father ? matrix * father->GetWorldToLocalMatrix() : matrix;
 }
 
@@ -235,19 +235,19 @@ Matrix4x4f Transform::GetWorldScaleMatrix(int scaleTypes) const {
 
 Transform& Transform::GetRoot() {
     Transform* root = this;
-    while (Transform* father = root->GetFather()) root = father;
+    while (Transform* father = root->GetParent()) root = father;
     return *root;
 }
 
 int Transform::GetDepth() const {
     int depth = 0;
-    for (const Transform* father = GetFather(); father; father = father->GetFather()) ++depth;
+    for (const Transform* father = GetParent(); father; father = father->GetParent()) ++depth;
     return depth;
 }
 
 bool Transform::IsChildOf(const Transform& other) const {
     const Transform* transform = this;
-    while (transform && transform != &other) transform = transform->GetFather();
+    while (transform && transform != &other) transform = transform->GetParent();
     return transform != nullptr;
 }
 
@@ -282,7 +282,7 @@ bool Transform::SetParent(Transform* father, bool keepWorldPose) {
 }
 
 void Transform::RemoveFromParent() {
-    Transform* father = GetFather();
+    Transform* father = GetParent();
     if (!father) return;
     const auto entry = std::ranges::find(father->m_Children, this, &LazyObjectPtr<Transform>::Get);
     if (entry != father->m_Children.end()) father->m_Children.erase(entry);
@@ -293,7 +293,7 @@ void Transform::LeaveHierarchy() {
     if (Transform* father = std::exchange(m_Father, nullptr))
         std::erase_if(father->m_Children, [&](const auto& child) { return child.GetInstanceID() == GetInstanceID(); });
     for (const auto& child : std::exchange(m_Children, {}))
-        if (child && child->GetFather() == this) child->m_Father = nullptr;
+        if (child && child->GetParent() == this) child->m_Father = nullptr;
 }
 
 /// The first child of the name decides, also when only a later one has the rest of a path.
@@ -308,7 +308,7 @@ Transform* Transform::Find(std::string_view path) {
         if (path.starts_with('/')) return FindTransformByAbsolutePath(path);
         const size_t slash = path.find('/');
         const std::string_view name = path.substr(0, slash);
-        transform = name == ".." ? transform->GetFather() : FindChild(*transform, name);
+        transform = name == ".." ? transform->GetParent() : FindChild(*transform, name);
         if (!transform || slash == path.npos) return transform;
         path.remove_prefix(slash + 1);
     }
@@ -325,7 +325,7 @@ Transform* FindTransformByAbsolutePath(std::string_view path) {
         for (Nuvak::GameObject& gameObject : *list) {
             if (gameObject.GetName() != path.substr(0, slash)) continue;
             auto* transform = gameObject.GetComponent<Transform>();
-            if (!transform || (onlyRoots && transform->GetFather())) continue;
+            if (!transform || (onlyRoots && transform->GetParent())) continue;
             if (slash == path.npos) return transform;
             Transform* found = transform->Find(path.substr(slash + 1));
             if (found && found->IsActive()) return found;
@@ -336,7 +336,7 @@ Transform* FindTransformByAbsolutePath(std::string_view path) {
 // Changes
 
 void Transform::ListenersChanged() {
-    for (Transform* transform = this; transform && transform->m_IsQuiet; transform = transform->GetFather())
+    for (Transform* transform = this; transform && transform->m_IsQuiet; transform = transform->GetParent())
         transform->m_IsQuiet = false;
 }
 
@@ -395,13 +395,13 @@ void Transform::Reset() {
 
 /// Also ends when the fathers above run in a circle that this transform isn't part of.
 bool Transform::IsOwnAncestor() const {
-    const Transform* slow = GetFather();
-    for (const Transform* father = GetFather(); father;) {
+    const Transform* slow = GetParent();
+    for (const Transform* father = GetParent(); father;) {
         if (father == this) return true;
-        father = father->GetFather();
+        father = father->GetParent();
         if (father == this) return true;
-        if (father) father = father->GetFather();
-        slow = slow->GetFather();
+        if (father) father = father->GetParent();
+        slow = slow->GetParent();
         if (father == slow) return false;
     }
     return false;
@@ -421,12 +421,12 @@ void Transform::CheckConsistency() {
 }
 
 void Transform::CheckFather() {
-    if (GetFather() && !GetFather()->GetGameObject()) m_Father = nullptr;
+    if (GetParent() && !GetParent()->GetGameObject()) m_Father = nullptr;
     if (IsOwnAncestor()) {
         ReportMessage("CheckConsistency: Transform is its own ancestor. Making it a root", kLogError, GetInstanceID());
         m_Father = nullptr;
     }
-    Transform* father = GetFather();
+    Transform* father = GetParent();
     if (!father || m_IsListed) return; // files have fathers first, which spares the search
     auto& siblings = father->m_Children;
     if (std::ranges::find(siblings, GetInstanceID(), &LazyObjectPtr<Transform>::GetInstanceID) == siblings.end())
@@ -437,10 +437,10 @@ void Transform::CheckChildren() {
     // Beforehand and by index: a transform that is loaded now is checked too, and may change the list.
     for (size_t i = 0; i < m_Children.size(); ++i) {
         const LazyObjectPtr<Transform> child = m_Children[i];
-        if (child && child->GetFather() == this) child->m_IsListed = false;
+        if (child && child->GetParent() == this) child->m_IsListed = false;
     }
     std::erase_if(m_Children, [&](Transform* child) {
-        if (child && child->GetFather() == this && !std::exchange(child->m_IsListed, true)) return false;
+        if (child && child->GetParent() == this && !std::exchange(child->m_IsListed, true)) return false;
         if (child)
             ReportMessage("CheckConsistency: Transform child has another parent", kLogError, child->GetInstanceID());
         else

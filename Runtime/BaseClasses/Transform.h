@@ -45,14 +45,14 @@ public:
     // In the world.
     Vector3f GetPosition() const { return m_Father ? m_Father->TransformPoint(m_LocalPosition) : m_LocalPosition; }
     Quaternionf GetRotation() const;
-    Vector3f GetEulerDegrees() const;
+    Vector3f GetEulerAngles() const;
     Vector3f GetRight() const { return TransformDirection(Vector3f::kRight); }
     Vector3f GetUp() const { return TransformDirection(Vector3f::kUp); }
     Vector3f GetForward() const { return TransformDirection(Vector3f::kForward); }
     void GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const;
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
-    void SetEulerDegrees(const Vector3f& degrees);
+    void SetEulerAngles(const Vector3f& degrees);
     void SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation);
     /// Tells nobody and leaves the kept matrices as they are, for the many steps of one frame. Notify afterwards.
     void SetPositionAndRotationQuiet(const Vector3f& position, const Quaternionf& rotation);
@@ -90,7 +90,7 @@ public:
     /// What the world matrix does beside moving and turning. The identity unless one of `scaleTypes` occurs.
     Matrix4x4f GetWorldScaleMatrix(int scaleTypes) const;
 
-    Transform* GetFather() const { return m_Father; }
+    Transform* GetParent() const { return m_Father; }
     int GetChildCount() const { return static_cast<int>(m_Children.size()); }
     Transform* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
     Transform& GetRoot();

@@ -132,7 +132,7 @@ void Collider::RefreshAttachedMass() {
 // Where it stands
 
 Rigidbody* Collider::FindAttachedRigidbody() const {
-    for (const Transform* transform = GetComponent<Transform>(); transform; transform = transform->GetFather())
+    for (const Transform* transform = GetComponent<Transform>(); transform; transform = transform->GetParent())
         if (auto* body = transform->GetComponent<Rigidbody>(); body && body->IsInScene()) return body;
     return nullptr;
 }
@@ -149,7 +149,7 @@ PhysicsPose Collider::GetWorldPose() const {
 PhysicsPose Collider::GetPoseOn(const Rigidbody& body) const {
     PhysicsPose pose = GetLocalPose();
     const Transform* transform = GetComponent<Transform>();
-    for (; transform->GetGameObject() != body.GetGameObject(); transform = transform->GetFather())
+    for (; transform->GetGameObject() != body.GetGameObject(); transform = transform->GetParent())
         pose = PhysicsPose{transform->GetLocalPosition(), transform->GetLocalRotation()} *
                PhysicsPose{Scale(pose.position, transform->GetLocalScale()), pose.rotation};
     return {body.ToActorSpace(pose.position), pose.rotation};
@@ -172,7 +172,7 @@ void Collider::TransformChanged(int change) {
     if (m_Shape && FindAttachedRigidbody() != GetRigidbody()) return RecreateShape();
     UpdatePose();
     // What turns under an uneven scale is stretched along other axes.
-    const Transform* father = GetComponent<Transform>()->GetFather();
+    const Transform* father = GetComponent<Transform>()->GetParent();
     const bool isStretched = change & kRotationChanged && father && father->GetWorldScaleType() & ScaleTypeNonUniform;
     if (change & kScaleChanged || isStretched) UpdateGeometry();
 }

@@ -45,7 +45,7 @@ void DestroyLevelObjects(const std::vector<int>& kept) {
     const auto isKept = [&](const Object& object) { return std::ranges::binary_search(kept, object.GetInstanceID()); };
     // The end of a father would be that of his children.
     ForEachLiving<Transform>(kept, [&](Transform& transform) {
-        const Transform* father = transform.GetFather();
+        const Transform* father = transform.GetParent();
         if (father && !isKept(*father) && !transform.IsPersistent()) transform.SetParent(nullptr);
     });
 

@@ -17,6 +17,7 @@
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/LoadedLevel.h"
+#include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Shader.h"
@@ -81,6 +82,7 @@ Player::~Player() {
     GetRenderBufferManager().Cleanup();
     Shader::CleanupDefault();
     PlayerPrefs::Flush(); // with what scripts noted in their last messages
+    ResetScriptStatics();
     GetLoadedLevelState() = {};
     SetTargetFrameRate(-1);
     GetBuiltinResourceTable() = {};

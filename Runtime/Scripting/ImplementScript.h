@@ -143,6 +143,7 @@ ScriptClass DescribeScriptClass(std::string_view name, std::initializer_list<voi
     if constexpr (!std::is_abstract_v<S>)
         scriptClass.create = []() -> std::unique_ptr<Script> { return std::make_unique<S>(); };
     scriptClass.isInstance = [](const Script& script) { return dynamic_cast<const S*>(&script) != nullptr; };
+    if constexpr (requires { S::ResetStatics(); }) scriptClass.resetStatics = &S::ResetStatics;
     // Taking their addresses also instantiates them for classes that derive from this one.
     scriptClass.transfers = {
         static_cast<ScriptTransfer<TypeTreeBuildTransfer>>(&S::template Transfer<TypeTreeBuildTransfer>),

@@ -2,7 +2,7 @@
 // destroyed, and following it then ends the script's message with an error instead of the game. It keeps assets in
 // memory.
 //
-//     Ref<Transform> Target;                       // a stored field: named in Transfer, set by the scene
+//     Ref<Transform> Target;                       // a stored field: named in SCRIPT_FIELDS, set by the scene
 //     if (Target) LookAt(Target->GetPosition());
 //
 // Functions of engine classes answer with plain pointers, null when there is nothing. Put such an answer into a Ref

@@ -1,18 +1,18 @@
 // The base of all game logic. A script belongs to a component of a game object, gets the messages that it has methods
-// for, and keeps its settings in public fields that it names in Transfer:
+// for, and keeps its settings in public fields that it names in one line:
 //
 //     /// Opens when somebody comes near.
 //     class Door : public Script {
 //     public:
 //         Ref<Transform> Visitor;
 //         float Distance = 30;
-//         template <class TransferFunction> void Transfer(TransferFunction& transfer);
+//         SCRIPT_FIELDS(Visitor, Distance)
 //
 //         void Update();
 //     };
 //
-// The constructor and Transfer run on the loading thread and touch only the script's own fields. ScriptMessages.h lists
-// the messages.
+// The constructor runs on the loading thread and touches only the script's own fields. ScriptMessages.h lists the
+// messages.
 #pragma once
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
@@ -24,6 +24,7 @@
 #include "Runtime/Scripting/Ref.h"
 #include "Runtime/Scripting/ScriptArray.h"
 #include "Runtime/Scripting/ScriptComponents.h"
+#include "Runtime/Scripting/ScriptFields.h"
 
 class Script {
 public:

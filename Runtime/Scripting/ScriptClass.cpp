@@ -28,6 +28,12 @@ void RegisterScriptClass(const ScriptClass& scriptClass) {
     if (FindScriptClassByName(scriptClass.name))
         throw std::runtime_error("The script class " + std::string(scriptClass.name) + " is listed twice.");
     scriptClasses.push_back(&scriptClass);
+    if (scriptClass.resetStatics) scriptClass.resetStatics(); // the first call notes the values
+}
+
+void ResetScriptStatics() {
+    for (const ScriptClass* scriptClass : scriptClasses)
+        if (scriptClass->resetStatics) scriptClass->resetStatics();
 }
 
 std::span<const ScriptClass* const> GetScriptClasses() { return scriptClasses; }

@@ -26,6 +26,7 @@ struct ScriptClass {
     std::string_view name;
     std::unique_ptr<Script> (*create)() = nullptr;      ///< null for an abstract class
     bool (*isInstance)(const Script& script) = nullptr; ///< of this class or one derived from it
+    void (*resetStatics)() = nullptr;                   ///< null for a class without SCRIPT_STATICS
     std::tuple<ScriptTransfer<TypeTreeBuildTransfer>, ScriptTransfer<BinaryWriteTransfer>,
                ScriptTransfer<BinaryReadTransfer>, ScriptTransfer<PPtrVisitTransfer>>
         transfers;
@@ -57,6 +58,9 @@ void RegisterScriptClass(const ScriptClass& scriptClass);
 template <class... Classes> struct ScriptList {
     static void Register() { (RegisterScriptClass(GetScriptClass<Classes>()), ...); }
 };
+
+/// Gives the statics of all script classes their first values.
+void ResetScriptStatics();
 
 std::span<const ScriptClass* const> GetScriptClasses();
 /// Null when no registered class has the name.

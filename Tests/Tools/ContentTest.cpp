@@ -11,6 +11,7 @@
 #include "Runtime/Utilities/Path.h"
 #include "Tests/Damage.h"
 #include "Tests/EveryClass.h"
+#include "Tests/SourceFolder.h"
 #include "Tests/TemporaryFolder.h"
 #include "Tests/TestScripts.h"
 #include "Tools/ContentBuilder.h"
@@ -177,7 +178,7 @@ protected:
         SetCurrentDirectory("");
         std::vector<Transform*> roots;
         ForEachLiving<Transform>(instanceIDs, [&](Transform& transform) {
-            if (!transform.GetFather()) roots.push_back(&transform);
+            if (!transform.GetParent()) roots.push_back(&transform);
         });
         return roots;
     }
@@ -237,7 +238,7 @@ void ExpectObjectsAsInText(const TextNode& list, const std::vector<Transform*>& 
 
 TEST_F(Content, SampleLevelGoesToObjectsAndBackToTextUnchanged) {
     ContentErrors errors;
-    const std::string source = SOURCE_FOLDER "/Tests/Tools/Sample";
+    const std::string source = GetSourceFolder() + "/Tests/Tools/Sample";
     for (const DataFile& file : BuildContent(ReadContentFiles(source, errors), errors)) {
         MakeDirectoryTree(m_Folder / "Data");
         WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / ("Data/" + file.name));
@@ -418,7 +419,7 @@ TEST_F(Content, EveryFieldOfEveryClassIsPrintedAndBuiltAgain) {
 }
 
 TEST_F(Content, TheGamesOwnContentIsPrintedAndBuiltAgain) {
-    std::filesystem::create_directory_symlink(SOURCE_FOLDER "/Content", m_Folder / "Game");
+    std::filesystem::create_directory_symlink(GetSourceFolder() + "/Content", m_Folder / "Game");
     ASSERT_THAT(Build("Game"), IsEmpty());
     ExpectPrintedFilesBuildTheSame();
 }

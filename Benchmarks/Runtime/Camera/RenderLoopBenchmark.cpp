@@ -68,7 +68,7 @@ private:
             const bool isSpot = i % 5 == 0;
             Transform& transform = *lamp.GetComponent<Transform>();
             transform.SetPosition({m_Random.Range(-45, 45), isSpot ? 25.0f : 4.0f, m_Random.Range(-35, 35)});
-            transform.SetEulerDegrees({90, 0, 0});
+            transform.SetEulerAngles({90, 0, 0});
             Light& light = *lamp.GetComponent<Light>();
             light.SetType(isSpot ? kLightSpot : kLightPoint);
             light.SetRange(isSpot ? 60 : 20);
@@ -99,7 +99,7 @@ private:
             const Vector3f position = {2.0f * (i % kColumns) - kColumns + 1, 0, 2.0f * (i / kColumns) - kRows + 1};
             Material* material = materials[static_cast<size_t>(m_Random.RangeInt(0, 12))];
             m_Things.push_back(AddThing(i % 2 ? box : rock, material, position, scale).GetComponent<Transform>());
-            m_Things.back()->SetEulerDegrees({0, m_Random.Range(0, 360), 0});
+            m_Things.back()->SetEulerAngles({0, m_Random.Range(0, 360), 0});
         }
     }
 

@@ -44,7 +44,7 @@ float Difference(const Quaternionf& a, const Quaternionf& b) { return 1 - std::a
 Matrix4x4f MultiplyUp(const Transform& transform) {
     const Matrix4x4f local =
         Matrix4x4f().SetTRS(transform.GetLocalPosition(), transform.GetLocalRotation(), transform.GetLocalScale());
-    return transform.GetFather() ? MultiplyUp(*transform.GetFather()) * local : local;
+    return transform.GetParent() ? MultiplyUp(*transform.GetParent()) * local : local;
 }
 
 } // namespace
@@ -128,11 +128,11 @@ TEST_F(TransformTest, TurnsAsScriptsAsk) {
     Transform& father = Create();
     Transform& eye = Create("Eye", &father);
     father.SetLocalRotation(RandomRotation());
-    eye.SetEulerDegrees({0, 90, 0});
+    eye.SetEulerAngles({0, 90, 0});
     EXPECT_LT(Difference(eye.GetForward(), Vector3f::kRight), 1e-5f);
     eye.Rotate({-30, 0, 0}); // about its own x axis, so it looks up
     EXPECT_NEAR(eye.GetForward().y, 0.5f, 1e-5f);
-    EXPECT_LT(Difference(eye.GetEulerDegrees(), {330, 90, 0}), 1e-5f);
+    EXPECT_LT(Difference(eye.GetEulerAngles(), {330, 90, 0}), 1e-5f);
 
     Transform& target = Create();
     target.SetPosition({0, 0, -7});
@@ -199,8 +199,8 @@ TEST_F(TransformTest, RefusesToBecomeItsOwnDescendant) {
     Transform& child = Create("Child", &father);
     EXPECT_FALSE(father.SetParent(&father));
     EXPECT_FALSE(father.SetParent(&child));
-    EXPECT_EQ(father.GetFather(), nullptr);
-    EXPECT_EQ(child.GetFather(), &father);
+    EXPECT_EQ(father.GetParent(), nullptr);
+    EXPECT_EQ(child.GetParent(), &father);
 }
 
 TEST_F(TransformTest, ScaleTypesOfChains) {

@@ -55,7 +55,7 @@ TEST_F(RenderLoopTest, DrawsAMixedSceneUnderASky) {
     Nuvak::Material* clay = MakeMaterial(kLit, {0.9f, 0.85f, 0.8f, 1});
     AddThing(MakeSquare(120, 120), MakeMaterial(kLit, {0.4f, 0.6f, 0.3f, 1}), {0, -3, 25}, Vector3f::kOne * 40)
         .GetComponent<Transform>()
-        ->SetEulerDegrees({90, 0, 0});
+        ->SetEulerAngles({90, 0, 0});
     for (int i = 0; i < 6; ++i) AddThing(ball, clay, {-3, -2, 10 + 5.0f * i});
     AddThing(ball, clay, {0, -2.5f, 8}, {1.5f, 0.5f, 1});
     AddThing(ball, clay, {4, -2, 10}, {-1, 1, 1});
@@ -220,7 +220,7 @@ TEST_F(RenderLoopTest, LightsFollowWhatScriptsSet) {
     light.SetColor(kGreen);
     light.SetIntensity(0.25f);
     EXPECT_THAT(draw(), Shows(0x008000));
-    light.GetComponent<Transform>()->SetEulerDegrees({60, 0, 0});
+    light.GetComponent<Transform>()->SetEulerAngles({60, 0, 0});
     EXPECT_THAT(draw(), Shows(0x004000));
     light.SetEnabled(false);
     EXPECT_THAT(draw(), Shows(0));
@@ -257,7 +257,7 @@ TEST_F(RenderLoopTest, TheSkyTurnsWithTheWorldAndACameraCanHaveItsOwn) {
     const std::pair<Vector3f, int> sides[] = {{{0, 0, 0}, 0x99CCFF},   {{0, 180, 0}, 0xFFFF00}, {{0, 90, 0}, 0xFF0000},
                                               {{0, -90, 0}, 0x00FFFF}, {{-90, 0, 0}, 0xFFFFFF}, {{90, 0, 0}, 0x00FF00}};
     for (const auto& [angles, color] : sides) {
-        transform.SetEulerDegrees(angles);
+        transform.SetEulerAngles(angles);
         RunFrames();
         EXPECT_THAT(GetMiddlePixel(), Shows(color));
     }

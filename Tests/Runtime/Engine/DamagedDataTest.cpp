@@ -134,7 +134,7 @@ protected:
                 FindOrLoadObject(GetPersistentManager()->GetInstanceIDOfStoredObject("resources.assets", entry.pathID));
         ForEachLiving<Object>(FindStoredAssets(), [](Object& asset) {
             const auto* transform = DynamicCast<Transform>(&asset);
-            if (transform && !transform->GetFather())
+            if (transform && !transform->GetParent())
                 CloneObjectImpl(asset);
             else if (DynamicCast<NamedObject>(&asset))
                 Object::DeleteObject(CloneObjectImpl(asset));

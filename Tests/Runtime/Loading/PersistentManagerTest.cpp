@@ -136,9 +136,9 @@ TEST_F(Loading, PointersLeadIntoOtherFiles) {
     const std::string externals[] = {Path("other")};
     const std::vector<GameObject*> level = LoadLevel(Write("level", WriteSerializedFile(objects, externals)));
     ASSERT_EQ(level.size(), 2u);
-    ASSERT_TRUE(level[0]->GetComponent<Transform>()->GetFather());
-    EXPECT_EQ(level[0]->GetComponent<Transform>()->GetFather()->GetName(), "Object 0");
-    EXPECT_EQ(level[1]->GetComponent<Transform>()->GetFather(), nullptr);
+    ASSERT_TRUE(level[0]->GetComponent<Transform>()->GetParent());
+    EXPECT_EQ(level[0]->GetComponent<Transform>()->GetParent()->GetName(), "Object 0");
+    EXPECT_EQ(level[1]->GetComponent<Transform>()->GetParent(), nullptr);
     EXPECT_EQ(level[1]->GetComponent<Transform>()->GetChildCount(), 0);
 }
 
@@ -155,7 +155,7 @@ TEST_F(Loading, ALevelGivesNewObjectsEachTime) {
             const auto* transform = level[i]->GetComponent<Transform>();
             ASSERT_TRUE(transform);
             EXPECT_EQ(transform->GetGameObject(), level[i]);
-            EXPECT_EQ(transform->GetFather(), i % 5 ? level[i - i % 5]->GetComponent<Transform>() : nullptr);
+            EXPECT_EQ(transform->GetParent(), i % 5 ? level[i - i % 5]->GetComponent<Transform>() : nullptr);
         }
     }
     EXPECT_NE(first[0], second[0]);
@@ -210,12 +210,12 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
     ASSERT_EQ(level.size(), 4u);
     const auto* a = level[0]->GetComponent<Transform>();
     const auto* b = level[1]->GetComponent<Transform>();
-    EXPECT_EQ(a->GetFather(), nullptr);
-    EXPECT_EQ(b->GetFather(), a);
+    EXPECT_EQ(a->GetParent(), nullptr);
+    EXPECT_EQ(b->GetParent(), a);
     EXPECT_EQ(b->GetChildCount(), 0);
     ASSERT_TRUE(level[2]->GetComponent<Transform>());
     EXPECT_EQ(level[2]->GetComponent<Transform>()->GetGameObject(), level[2]);
-    EXPECT_EQ(level[3]->GetComponent<Transform>()->GetFather(), nullptr);
+    EXPECT_EQ(level[3]->GetComponent<Transform>()->GetParent(), nullptr);
     EXPECT_THAT(reported.messages, Contains(HasSubstr("Transform is its own ancestor")));
 }
 
@@ -237,11 +237,11 @@ static void ExpectSoundHierarchy(const GameObject& gameObject) {
     ASSERT_TRUE(transform);
     ASSERT_EQ(transform->GetGameObject(), &gameObject);
     std::set<const Transform*> family = {transform};
-    for (const Transform* father = transform->GetFather(); father; father = father->GetFather())
+    for (const Transform* father = transform->GetParent(); father; father = father->GetParent())
         ASSERT_TRUE(family.insert(father).second && father->GetGameObject());
     for (int i = 0; i < transform->GetChildCount(); ++i) {
         ASSERT_TRUE(family.insert(transform->GetChild(i)).second);
-        ASSERT_EQ(transform->GetChild(i)->GetFather(), transform);
+        ASSERT_EQ(transform->GetChild(i)->GetParent(), transform);
     }
     transform->GetLocalToWorldMatrix();
 }

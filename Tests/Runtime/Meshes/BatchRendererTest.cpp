@@ -51,7 +51,7 @@ TEST_F(BatchRendererTest, SmallMeshesShareADrawAndLookTheSame) {
             for (int i = 0; i < count; ++i)
                 AddThing(mesh, material, {i % 6 * 2.5f - 6, i / 6 * 2.5f - 4, 10}, Vector3f::kOne * (0.5f + 0.02f * i))
                     .GetComponent<Transform>()
-                    ->SetEulerDegrees({i * 2.0f, 20, i * 25.0f});
+                    ->SetEulerAngles({i * 2.0f, 20, i * 25.0f});
             material->SetMainTex(MakeBuiltinTexture(2, 2, TextureFormat::RGBA32, [](int x, int y) {
                 return ColorRGBA32{uint8_t(x * 255), uint8_t(y * 255), 255, 255};
             }));

@@ -110,6 +110,6 @@ TEST(Transfer, StrongReferencesLeadDownAHierarchyAndACopyLosesItsFather) {
     RemapObjectPointers(copy, newIDs);
     EXPECT_EQ(copy.GetChild(0), chain[0]);
     EXPECT_EQ(copy.GetGameObject(), chain[1]->GetGameObject()) << "what isn't mapped stays";
-    EXPECT_EQ(copy.GetFather(), nullptr);
+    EXPECT_EQ(copy.GetParent(), nullptr);
     DestroyObjectImmediate(chain[0]->GetGameObject());
 }

@@ -81,7 +81,7 @@ TEST_F(BuiltinShaders, DrawACubeEachAndABrokenOneIsMagenta) {
         const Vector3f place = {2.0f * (i % kColumns), -2.0f * (i / kColumns), 0};
         AddThing(cube, material, place, Vector3f::kOne * 1.1f)
             .GetComponent<Transform>()
-            ->SetEulerDegrees({-22, 35, -15});
+            ->SetEulerAngles({-22, 35, -15});
     }
     RunFrames();
     Image picture = ReadPicture(kPictureSide, kPictureSide);

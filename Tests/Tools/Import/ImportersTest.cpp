@@ -6,6 +6,7 @@
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/Damage.h"
+#include "Tests/SourceFolder.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -18,7 +19,7 @@ namespace {
 
 std::string ReadContent(const std::string& path) {
     std::string bytes;
-    EXPECT_TRUE(ReadWholeFileToString(bytes, SOURCE_FOLDER "/Content/" + path)) << path;
+    EXPECT_TRUE(ReadWholeFileToString(bytes, GetSourceFolder() + "/Content/" + path)) << path;
     return bytes;
 }
 

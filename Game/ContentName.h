@@ -1,0 +1,39 @@
+// A name by which scripts find something in the content. `data build` fails when the content lacks one, so a renamed
+// object shows there and not in the middle of a ride.
+#pragma once
+
+#include <source_location>
+#include <string_view>
+#include <vector>
+
+struct ContentName {
+    enum Kind {
+        kObject,   ///< of a level, or of a prefab that one uses
+        kTag,      ///< that such an object has, or that the project lists
+        kScene,    ///< a level of the project, without its folder
+        kResource, ///< a path of the ResourceManager
+    };
+
+    Kind kind;
+    std::string_view text;
+    std::source_location place;
+
+    constexpr ContentName(Kind nameKind, std::string_view name,
+                          std::source_location where = std::source_location::current())
+        : kind(nameKind), text(name), place(where) {}
+    constexpr operator std::string_view() const { return text; }
+};
+
+/// Declares a name in GameTexts.h, and enters it under its line for GetContentNames.
+#define CONTENT_NAME(kind, constant, text)                                                                             \
+    inline constexpr ContentName constant(ContentName::kind, text);                                                    \
+    template <> inline constexpr const ContentName* kNameInLine<__LINE__> = &constant
+
+namespace GameTexts {
+
+template <int kLine> inline constexpr const ContentName* kNameInLine = nullptr;
+
+/// All that GameTexts.h declares.
+std::vector<ContentName> GetContentNames();
+
+} // namespace GameTexts

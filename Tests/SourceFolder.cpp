@@ -1,0 +1,4 @@
+#include "Tests/SourceFolder.h"
+
+// The one file that differs from checkout to checkout, so that all others come from the compiler's cache.
+std::string GetSourceFolder() { return SOURCE_FOLDER; }
