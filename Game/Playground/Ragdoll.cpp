@@ -1,5 +1,6 @@
 #include "Game/Playground/Ragdoll.h"
 
+#include "NuvakEngine/Physics.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Ref<Ragdoll> Ragdoll::Of(Component& part) {
