@@ -7,6 +7,7 @@
 #include <algorithm>
 
 std::vector<Object*> ImportFont(const ImportedFile& file);
+std::vector<Object*> ImportModel(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
 std::vector<Object*> ImportPNG(const ImportedFile& file);
 std::vector<Object*> ImportRidge(const ImportedFile& file);
@@ -23,6 +24,7 @@ Material:
 
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
+        {"model", &ImportModel},
         {"obj", &ImportOBJ},
         {"otf", &ImportFont, kFontText},
         {"png", &ImportPNG},

@@ -1,218 +1,249 @@
-// Wavefront OBJ files. One file is one mesh:
+// Faceted models from a short text. A .model file is YAML and gives one mesh with its colours in the vertices:
 //
-//   v x y z [r g b [a]]    a position, with a colour from 0 to 1
-//   vt u v, vn x y z       texture coordinates and normals
-//   f 1 2 3, f 1/2/3 ...   a polygon, counter-clockwise as seen from its front
-//   s 1, s off             faces without normals are smooth within their group, and hard facets without one
-//   usemtl NAME            each name is a submesh, in the order in which they first stand
+//   names: {Frame: e4572e, Rubber: 23262b, Hub: [-22, 0], Head: [14, 20]}
+//   parts:
+//     - {rod: [Hub, [0, 4], Head], radius: 1.2, at: [0, 0, 3], mirror: z, color: Frame}
+//     - {lathe: [[8, -2], [11, -1.5], [11, 1.5], [8, 2]], loop: true, axis: z, sides: 16, at: Hub, color: Rubber}
+//     - {parts: [{box: [16, 0.4, 0.4], repeat: {count: 3, turn: 60}}], at: Hub, color: c8ccd0}
 //
-// The files' z points at the viewer and the engine's away, so z changes its sign: a model looks the same in both.
+// x runs to the right, y up and z away from the viewer. A point is [x, y, z], or [x, y] with z = 0. A size is [x, y, z]
+// or one number for all three. A colour is rrggbb or rrggbbaa, without '#', which would begin a comment.
+//
+// The file is one part. A part has one shape, with that shape's options. Outlines may run either way round.
+//
+//   box: SIZE             around the origin.  bevel: cut off each edge.  taper: scales the top, a number or [x, z]
+//   ball: SIZE            by its radius.  detail: 0, 1, 2 or 3 for 20, 80 (the default), 320 or 1280 triangles
+//   hull: [POINT, ...]    the convex solid around 4 to 64 points: tanks, noses, wedges.  both: z adds their mirror
+//   images lathe: [[r, h], ...]  an outline turned about the y axis.  axis: x or z for another.  sides: 8 by default.
+//                         [r, h, COLOUR] colours the outline from that point on
+//   extrude: [[x, y], ...]  an outline, concave or not, made depth: thick around z = 0.  bevel: cut off both faces'
+//                         edges.  rim: the colour of what lies between the bevels
+//   rod: [POINT, ...]     a tube from point to point.  radius: to its corners, a number or one for each point.
+//                         sides: 6 by default.  wide: makes it so many times as thick in z (in x if it starts along z)
+//   loft: [[POINT, ...], ...]  a skin over cross-sections that have the same number of points; or one, for a tip
+//   sheet: [POINT, ...]   one polygon, seen from both sides: flags, leaves
+//   parts: [PART, ...]    a group
+//   like: Models/Pine     another .model file, looked for from this one's folder upwards
+//
+// Lathes, rods and lofts are closed at their ends, unless  open: true  saves those faces or  loop: true  joins the last
+// point to the first, as in a tyre.
+//
+// Any part may also have these, which apply in this order, however they are written:
+//
+//   names: {NAME: VALUE}  for colours, numbers, points, outlines and whole parts, in this part and all within it. The
+//                         outermost meaning of a name holds, so this is a pine in other colours:
+//                         {like: Models/Pine, names: {Needles: 7a8f3c}}
+//   rough: SIZE           moves each corner at random, up to so far.  seed: another whole number gives another chance
+//   color: COLOUR         of the facets that have none yet; white in the end
+//   paint: [u, v]         gives the facets that have none yet this spot of the material's texture; v runs upwards.
+//                         [u0, v0, u1, v1] spreads that rectangle over the part's extent in x and y. In a model whose
+//                         paints are textures, say  paint:  of a white spot at the top, and of the paint on white parts
+//   material: NAME        of the facets that have none yet. Each is a submesh, in the order in which they first stand
+//   smooth: true          shades it round, without facets
+//   scale: SIZE
+//   turn: [x, y, z]       in degrees, as a Transform does; one number turns about z, counter-clockwise
+//   at: POINT             moves it
+//   mirror: z             adds its mirror image across z = 0; x and y likewise, or a list of them
+//   repeat: {count: 5, scale: SIZE, turn: ..., at: POINT}   so many in all, each scaled, turned and moved from the last
+//   vary: 0.05            makes each facet lighter or darker at random, up to this share; also follows seed:
 
+#include "Runtime/Math/Angles.h"
+#include "Runtime/Math/Random.h"
 #include "Runtime/Meshes/Mesh.h"
-#include "Runtime/Utilities/Text.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Hash.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tools/Import/Importers.h"
+#include "Tools/Import/ModelShapes.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
-#include <numeric>
-#include <optional>
-#include <sstream>
+#include <utility>
 
 namespace {
 
-/// A corner of a face, by places in the file's lists.
-struct Corner {
-    size_t position;
-    std::optional<size_t> uv, normal;
-};
+constexpr int kMaxNesting = 32, kMaxRepeats = 1000, kMaxSeed = 1'000'000;
+constexpr size_t kMaxFacets = Mesh::kMaxVertexCount;
 
-struct Face {
-    std::vector<Corner> corners; // clockwise
-    Vector3f area;               // stands upright on the face, as long as the face is large
-    int smoothingGroup;          // 0 for none
-    size_t subMesh;
-};
+std::array<float, 3> MakeKey(const Vector3f& point) { return {point.x, point.y, point.z}; }
 
-struct Model {
-    std::vector<Vector3f> positions, normals;
-    std::vector<ColorRGBAf> colors; // of the positions
-    std::vector<Vector2f> uvs;
-    std::vector<Face> faces;
-    std::vector<std::string> materials;
-    bool hasColors = false;
-};
+void Append(Facets& facets, const Facets& more, const ModelValue& place) {
+    if (facets.size() + more.size() > kMaxFacets) place.Fail("This makes more facets than a mesh has room for.");
+    facets.insert(facets.end(), more.begin(), more.end());
+}
 
-class ModelReader {
-public:
-    Model Read(const std::string& text) {
-        std::istringstream lines(text);
-        for (std::string line; std::getline(lines, line);) {
-            ++m_Line;
-            line.resize(std::min(line.size(), line.find('#')));
-            std::ranges::replace_if(
-                line, [](char c) { return c == '\t' || c == '\r'; }, ' ');
-            const std::vector<std::string> words = SplitString(line, ' ');
-            if (!words.empty()) ReadStatement(words[0], std::span(words).subspan(1));
+/// Corners that lie together move together. They leave their planes, so all facets become triangles.
+void Roughen(Facets& facets, const Vector3f& reach, RandomGenerator& random) {
+    std::map<std::array<float, 3>, Vector3f> offsets;
+    for (const Facet& whole : std::exchange(facets, {}))
+        for (const auto& corners : Triangulate(whole.points)) {
+            Facet& triangle = facets.emplace_back(whole);
+            triangle.points.clear();
+            triangle.uvs.clear();
+            for (const size_t corner : corners) {
+                const auto [offset, isNew] = offsets.try_emplace(MakeKey(whole.points[corner]));
+                if (isNew) offset->second = Scale(random.InsideUnitSphere(), reach);
+                triangle.points.push_back(whole.points[corner] + offset->second);
+                if (!whole.uvs.empty()) triangle.uvs.push_back(whole.uvs[corner]);
+            }
         }
-        if (m_Model.faces.empty()) throw ImportError("This model has no faces.");
-        return std::move(m_Model);
-    }
+}
 
-private:
-    using Words = std::span<const std::string>;
+void Paint(Facets& facets, const ModelValue& paint) {
+    const std::string form = "[u, v] or [u0, v0, u1, v1]";
+    const std::vector<ModelValue> items = paint.GetItems(2, 4, form);
+    if (items.size() == 3) paint.Fail("Expected " + form + ".");
 
-    [[noreturn]] void Fail(const std::string& message) const { throw ImportError(message, m_Line); }
-
-    void ReadStatement(const std::string& keyword, Words words) {
-        if (keyword == "v") {
-            std::vector<float> v = ReadNumbers(words, {3, 6, 7}, "'v x y z', or with a colour 'v x y z r g b'");
-            m_Model.hasColors |= v.size() > 3;
-            v.resize(7, 1);
-            if (std::any_of(v.begin() + 3, v.end(), [](float channel) { return channel < 0 || channel > 1; }))
-                Fail("Expected a colour with numbers from 0 to 1.");
-            m_Model.positions.push_back({v[0], v[1], -v[2]});
-            m_Model.colors.push_back({v[3], v[4], v[5], v[6]});
-        } else if (keyword == "vt") {
-            const std::vector<float> v = ReadNumbers(words, {2, 3}, "'vt u v'");
-            m_Model.uvs.push_back({v[0], v[1]});
-        } else if (keyword == "vn") {
-            const std::vector<float> v = ReadNumbers(words, {3}, "'vn x y z'");
-            m_Model.normals.push_back(NormalizeSafe(Vector3f{v[0], v[1], -v[2]}));
-        } else if (keyword == "f")
-            ReadFace(words);
-        else if (keyword == "s")
-            m_SmoothingGroup = words.empty() ? 0 : words[0] == "on" ? 1 : ParseInt(words[0]);
-        else if (keyword == "usemtl")
-            m_Material = std::accumulate(words.begin(), words.end(), std::string());
-        else if (keyword != "o" && keyword != "g" && keyword != "mtllib" && keyword != "l" && keyword != "p")
-            Fail("Expected v, vt, vn, f, s or usemtl, found '" + keyword + "'.");
-    }
-
-    template <class T> T ReadNumber(std::string_view word) const {
-        T number = 0;
-        const auto [end, error] = std::from_chars(word.begin() + word.starts_with('+'), word.end(), number);
-        if (error != std::errc() || end != word.end() || !std::isfinite(number))
-            Fail("Expected a number, found '" + std::string(word) + "'.");
-        return number;
-    }
-
-    std::vector<float> ReadNumbers(Words words, std::initializer_list<size_t> counts, const std::string& form) const {
-        if (std::ranges::find(counts, words.size()) == counts.end()) Fail("Expected " + form + ".");
-        std::vector<float> numbers;
-        for (const std::string& word : words) numbers.push_back(ReadNumber<float>(word));
-        return numbers;
-    }
-
-    /// Counted from 1, or back from the last one so far.
-    size_t ReadIndex(const std::string& word, size_t count, const char* kind) const {
-        const int64_t number = ReadNumber<int>(word);
-        const auto index = static_cast<size_t>(number < 0 ? static_cast<int64_t>(count) + number : number - 1);
-        if (index >= count)
-            Fail(FormatString("There is no %s %s; %zu stand before this line.", kind, word.c_str(), count));
-        return index;
-    }
-
-    Corner ReadCorner(const std::string& word) const {
-        std::string position, uv, normal;
-        std::istringstream parts(word);
-        std::getline(std::getline(std::getline(parts, position, '/'), uv, '/'), normal);
-        Corner corner{ReadIndex(position, m_Model.positions.size(), "vertex"), {}, {}};
-        if (!uv.empty()) corner.uv = ReadIndex(uv, m_Model.uvs.size(), "texture coordinate");
-        if (!normal.empty()) corner.normal = ReadIndex(normal, m_Model.normals.size(), "normal");
-        return corner;
-    }
-
-    void ReadFace(Words words) {
-        if (words.size() < 3) Fail("A face has at least three corners.");
-        std::vector<std::string>& materials = m_Model.materials;
-        const auto subMesh = static_cast<size_t>(std::ranges::find(materials, m_Material) - materials.begin());
-        if (subMesh == materials.size()) materials.push_back(m_Material);
-
-        Face face{.corners = {}, .area = {}, .smoothingGroup = m_SmoothingGroup, .subMesh = subMesh};
-        for (const std::string& word : words) face.corners.push_back(ReadCorner(word));
-        std::reverse(face.corners.begin() + 1, face.corners.end());
-        const auto side = [&](size_t i) {
-            return m_Model.positions[face.corners[i].position] - m_Model.positions[face.corners[0].position];
-        };
-        for (size_t i = 2; i < face.corners.size(); ++i) face.area += Cross(side(i - 1), side(i));
-        if (!std::isfinite(face.area.LengthSquared())) Fail("This face is too large.");
-        m_Model.faces.push_back(std::move(face));
-    }
-
-    Model m_Model;
-    int m_Line = 0;
-    int m_SmoothingGroup = 0;
-    std::string m_Material;
-};
-
-/// Cuts a polygon into triangles, an ear at a time: a convex corner with no other corner in it.
-void AppendTriangles(std::vector<uint32_t> polygon, const Vector3f& normal, std::span<const Vector3f> vertices,
-                     std::vector<uint32_t>& triangles) {
-    const auto turn = [&](uint32_t a, uint32_t b, uint32_t c) {
-        return Dot(Cross(vertices[b] - vertices[a], vertices[c] - vertices[a]), normal);
+    Vector3f low = Vector3f::kInfinite, high = -Vector3f::kInfinite;
+    for (const Facet& facet : facets)
+        for (const Vector3f& point : facet.points) low = Min(low, point), high = Max(high, point);
+    const auto spread = [&](const Vector3f& point, int axis) {
+        const float share = (point[axis] - low[axis]) / std::max(high[axis] - low[axis], kMathEpsilon);
+        return Lerp(items[axis].GetNumber(), items[items.size() - 2 + axis].GetNumber(), share);
     };
-    const auto isEar = [&](uint32_t a, uint32_t b, uint32_t c) {
-        return turn(a, b, c) > 0 && std::ranges::none_of(polygon, [&](uint32_t p) {
-                   return p != a && p != b && p != c && turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0;
-               });
-    };
-    while (polygon.size() >= 3) {
-        // A polygon that crosses itself may have no ear. Any corner does then.
-        for (size_t tries = polygon.size(); tries > 0 && !isEar(polygon[0], polygon[1], polygon[2]); --tries)
-            std::ranges::rotate(polygon, polygon.begin() + 1);
-        triangles.insert(triangles.end(), polygon.begin(), polygon.begin() + 3);
-        polygon.erase(polygon.begin() + 1);
+    for (Facet& facet : facets)
+        if (facet.uvs.empty())
+            for (const Vector3f& point : facet.points) facet.uvs.push_back({spread(point, 0), spread(point, 1)});
+}
+
+void Dress(Facets& facets, const ModelValue& part) {
+    if (const auto paint = part.Find("paint")) Paint(facets, *paint);
+    const auto color = part.Find("color"), material = part.Find("material");
+    for (Facet& facet : facets) {
+        if (color && !facet.color) facet.color = color->GetColor();
+        if (material && facet.material.empty()) facet.material = material->GetText().scalar;
+        facet.isSmooth |= part.IsSet("smooth");
     }
 }
 
-Mesh* MakeMesh(const Model& model) {
-    std::map<std::pair<size_t, int>, Vector3f> smoothAreas; // by position and group
-    for (const Face& face : model.faces)
-        for (const Corner& corner : face.corners) smoothAreas[{corner.position, face.smoothingGroup}] += face.area;
-    const auto getNormal = [&](const Face& face, const Corner& corner) {
-        // Some programs write a normal without a length where they know none. It would be black.
-        if (corner.normal && model.normals[*corner.normal] != Vector3f::kZero) return model.normals[*corner.normal];
-        const Vector3f area = face.smoothingGroup ? smoothAreas[{corner.position, face.smoothingGroup}] : face.area;
-        return area.LengthSquared() > 0 ? Normalize(area) : Vector3f::kUp;
-    };
+Matrix4x4f ReadPose(const ModelValue& text) {
+    const auto at = text.Find("at"), turn = text.Find("turn"), scale = text.Find("scale");
+    Vector3f degrees;
+    if (turn) degrees = turn->IsList() ? turn->GetSize() : Vector3f{0, 0, turn->GetNumber()};
+    return Matrix4x4f().SetTRS(at ? at->GetPoint() : Vector3f::kZero, EulerDegreesToQuaternion(degrees),
+                               scale ? scale->GetSize() : Vector3f::kOne);
+}
 
-    // Corners that are alike in everything share a vertex.
-    std::map<std::pair<size_t, std::array<float, 5>>, uint32_t> known;
-    std::vector<Vector3f> vertices, normals;
-    std::vector<Vector2f> uvs;
-    std::vector<ColorRGBAf> colors;
-    std::vector<std::vector<uint32_t>> subMeshes(model.materials.size());
-    for (const Face& face : model.faces) {
-        std::vector<uint32_t> polygon;
-        for (const Corner& corner : face.corners) {
-            const Vector3f normal = getNormal(face, corner);
-            const Vector2f uv = corner.uv ? model.uvs[*corner.uv] : Vector2f();
-            const auto [vertex, isNew] =
-                known.try_emplace({corner.position, {normal.x, normal.y, normal.z, uv.x, uv.y}}, vertices.size());
-            polygon.push_back(vertex->second);
-            if (!isNew) continue;
-            vertices.push_back(model.positions[corner.position]);
-            colors.push_back(model.colors[corner.position]);
-            normals.push_back(normal);
-            uvs.push_back(uv);
-        }
-        AppendTriangles(std::move(polygon), face.area, vertices, subMeshes[face.subMesh]);
+void Mirror(Facets& facets, const ModelValue& mirror) {
+    for (const ModelValue& axis : mirror.IsList() ? mirror.GetItems(1, 3, "up to three axes") : std::vector{mirror}) {
+        Vector3f scale = Vector3f::kOne;
+        scale[axis.GetAxis()] = -1;
+        Append(facets, TransformFacets(facets, Matrix4x4f().SetScale(scale)), mirror);
     }
-    if (vertices.size() > Mesh::kMaxVertexCount)
-        throw ImportError(FormatString("This model needs %zu vertices; a mesh has room for %d.", vertices.size(),
-                                       Mesh::kMaxVertexCount));
+}
 
-    auto* const mesh = CreateObject<Mesh>();
-    mesh->SetVertices(vertices);
-    mesh->SetNormals(normals);
-    if (!model.uvs.empty()) mesh->SetUv(uvs);
-    if (model.hasColors) mesh->SetColors(colors);
-    mesh->SetSubMeshCount(static_cast<int>(subMeshes.size()));
-    for (size_t i = 0; i < subMeshes.size(); ++i) mesh->SetTriangles(subMeshes[i], static_cast<int>(i));
-    return mesh;
+void Repeat(Facets& facets, const ModelValue& repeat) {
+    repeat.CheckKeys({"count", "scale", "turn", "at"});
+    if (!repeat.Find("count")) repeat.Fail("Expected a 'count'.");
+    Facets copy = facets;
+    for (int left = repeat.Find("count")->GetCount(1, kMaxRepeats); left > 1; --left) {
+        copy = TransformFacets(std::move(copy), ReadPose(repeat));
+        Append(facets, copy, repeat);
+    }
+}
+
+void Vary(Facets& facets, float share, RandomGenerator& random) {
+    for (Facet& facet : facets) facet.brightness *= 1 + random.Range(-share, share);
+}
+
+class ModelReader {
+public:
+    explicit ModelReader(ContentErrors& errors) : m_Errors(errors) {}
+
+    Facets ReadFile(const std::string& bytes, const std::string& path, const ModelValue::Names& names, int depth) {
+        const size_t errorsBefore = m_Errors.GetMessages().size();
+        const TextNode text = ParseText(bytes, path, m_Errors);
+        return m_Errors.GetMessages().size() > errorsBefore ? Facets() : ReadPart(text, names, depth);
+    }
+
+private:
+    Facets ReadPart(const TextNode& text, ModelValue::Names names, int depth) {
+        if (const TextNode* own = text.Find("names")) {
+            if (own->kind != TextNode::Kind::Map) throw ModelMistake{*own, "Expected {NAME: VALUE, ...}."};
+            names.insert(names.end(), own->children.begin(), own->children.end());
+        }
+        const ModelValue part(text, names);
+        if (depth > kMaxNesting) part.Fail("This part stands within itself.");
+        RandomGenerator random(HashInt32(static_cast<uint32_t>(part.GetCount("seed", 0, kMaxSeed, 0))));
+
+        Facets facets = ReadShape(part, names, depth);
+        if (const auto rough = part.Find("rough")) Roughen(facets, rough->GetSize(), random);
+        Dress(facets, part);
+        facets = TransformFacets(std::move(facets), ReadPose(part));
+        if (const auto mirror = part.Find("mirror")) Mirror(facets, *mirror);
+        if (const auto repeat = part.Find("repeat")) Repeat(facets, *repeat);
+        Vary(facets, part.GetNumber("vary", 0), random);
+        return facets;
+    }
+
+    Facets ReadShape(const ModelValue& part, const ModelValue::Names& names, int depth) {
+        const auto checkKeys = [&](std::vector<std::string> keys) {
+            keys.insert(keys.end(), {"names", "rough", "seed", "color", "paint", "material", "smooth", "scale", "turn",
+                                     "at", "mirror", "repeat", "vary"});
+            part.CheckKeys(keys);
+        };
+        std::vector<std::string> shapeNames = {"parts", "like"};
+        for (const ModelShape& shape : GetModelShapes()) {
+            shapeNames.push_back(shape.keys[0]);
+            if (const auto value = part.Find(shape.keys[0])) {
+                checkKeys(shape.keys);
+                return shape.read(*value, part);
+            }
+        }
+        if (const auto like = part.Find("like")) {
+            checkKeys({"like"});
+            return ReadOtherFile(*like, names, depth + 1);
+        }
+        const auto parts = part.Find("parts");
+        checkKeys(parts ? std::vector<std::string>{"parts"} : shapeNames);
+        if (!parts) part.Fail("This part has no shape." + SuggestName("", shapeNames));
+        Facets facets;
+        for (const ModelValue& item : parts->GetItems(0, kMaxFacets, "a list of parts"))
+            Append(facets, ReadPart(item.GetText(), names, depth + 1), item);
+        return facets;
+    }
+
+    Facets ReadOtherFile(const ModelValue& like, const ModelValue::Names& names, int depth) {
+        const TextNode& name = like.GetText();
+        for (std::string folder = *name.file; !folder.empty();) {
+            folder = GetParentPath(folder);
+            const std::string path = JoinPath(folder, AddExtension(name.scalar, "model"));
+            if (std::string bytes; ReadWholeFileToString(bytes, path)) return ReadFile(bytes, path, names, depth);
+        }
+        like.Fail("There is no model '" + name.scalar + "'.");
+    }
+
+    ContentErrors& m_Errors;
+};
+
+PolygonMesh JoinFacets(const Facets& facets) {
+    PolygonMesh model;
+    std::map<std::array<float, 3>, size_t> positions;
+    for (const Facet& facet : facets) {
+        const float shade = facet.brightness;
+        const ColorRGBAf color = facet.color.value_or(ColorRGBAf::kWhite) * ColorRGBAf{shade, shade, shade, 1};
+        if (!std::isfinite(GetAreaVector(facet.points).LengthSquared())) throw ImportError("This model is too large.");
+        PolygonMesh::Face face{.corners = {}, .smoothingGroup = facet.isSmooth, .material = facet.material};
+        for (size_t i = 0; i < facet.points.size(); ++i) {
+            const auto [position, isNew] = positions.try_emplace(MakeKey(facet.points[i]), positions.size());
+            if (isNew) model.positions.push_back(facet.points[i]);
+            face.corners.push_back({position->second, color});
+            if (!facet.uvs.empty()) face.corners.back().uv = facet.uvs[i];
+        }
+        model.faces.push_back(std::move(face));
+    }
+    return model;
 }
 
 } // namespace
 
-std::vector<Object*> ImportOBJ(const ImportedFile& file) { return {MakeMesh(ModelReader().Read(file.bytes))}; }
+std::vector<Object*> ImportModel(const ImportedFile& file) try {
+    const size_t errorsBefore = file.errors.GetMessages().size();
+    const Facets facets = ModelReader(file.errors).ReadFile(file.bytes, file.path, {}, 0);
+    if (file.errors.GetMessages().size() > errorsBefore) return {};
+    if (facets.empty()) throw ImportError("This model has no faces.");
+    return {JoinFacets(facets).MakeMesh()};
+} catch (const ModelMistake& mistake) {
+    file.errors.Add(mistake.place, mistake.message);
+    return {};
+}

@@ -46,6 +46,14 @@ Vector3f SumAreas(const Mesh& mesh) {
     return sum;
 }
 
+float GetVolume(const Mesh& mesh) {
+    const std::vector<uint32_t> triangles = mesh.GetTriangles();
+    const auto corner = [&](size_t i) { return mesh.GetVertices()[triangles[i]]; };
+    float volume = 0;
+    for (size_t i = 0; i < triangles.size(); i += 3) volume += Dot(corner(i), Cross(corner(i + 1), corner(i + 2))) / 6;
+    return volume;
+}
+
 class Importers : public testing::Test {
 protected:
     ~Importers() override { DeleteObjects(); }
@@ -101,6 +109,59 @@ TEST_F(Importers, ShareVerticesOnlyWithinSmoothGroupsAndMakeASubMeshOfEachMateri
     EXPECT_EQ(smooth->GetVertexCount(), 4);
     EXPECT_EQ(smooth->GetNormals()[0], Vector3f::kUp);
     EXPECT_EQ(smooth->GetSubMeshCount(), 2);
+}
+
+TEST_F(Importers, ReadTheRarerFormsOfOBJ) {
+    const Mesh* mesh = Import<Mesh>("A.obj", "\xEF\xBB\xBFv 0 0 1e-50 1\nv 2 \\\r\n0 0\nv 0 1 0\nvt 1\nf 1/1 2\\\n3");
+    ASSERT_TRUE(mesh) << m_Errors[0];
+    EXPECT_EQ(SumAreas(*mesh), (Vector3f{0, 0, -1}));
+}
+
+TEST_F(Importers, MakeClosedSolidsThatFaceOutwardsFromModelTexts) {
+    const std::pair<const char*, float> volumes[] = {
+        {"{box: [1, 2, 3], at: [5, 6], turn: [10, 20, 30]}", 6},
+        {"{box: 3, taper: 0}", 9},
+        {"{box: 2, bevel: 0.5}", 1 + 3 + 1.5f + 1 / 6.f},
+        {"{ball: 1, detail: 0}", 2.536f},
+        {"{ball: 1, rough: 0.002}", 3.659f},
+        {"{hull: [[0, 0, 1], [2, 0, 1], [0, 2, 1], [1, 0, 1], [0.5, 0.5, 0]], both: z}", 4},
+        {"{lathe: [[1, 0], [0, 3]], sides: 4, axis: x}", 2},
+        {"{lathe: [[1, 0], [1, 1], [2, 1], [2, 0]], sides: 4, loop: true}", 6},
+        {"{extrude: [[0, 0], [2, 0], [2, 1], [1, 1], [1, 2], [0, 2]], depth: 2}", 6},
+        {"{extrude: [[0, 0], [0, 3], [3, 3], [3, 0]], depth: 3, bevel: 1}", 9 + 2 * 13 / 3.f},
+        {"{rod: [[0, 0], [5, 0], [5, 5], [5, 5, 5]], radius: 1, sides: 4, wide: 2}", 60},
+        {"{rod: [[0, 0], [5, 0], [5, 5], [0, 5]], radius: 1, sides: 4, loop: true}", 40},
+        {"{loft: [[[0, 0], [1, 0], [0, 1]], [[0, 0, -6]]]}", 1},
+        {"{sheet: [[0, 0], [1, 0], [0, 1, 1]]}", 0},
+        {"{parts: [{box: 1, at: [2, 2], mirror: [x, y]}], scale: [1, -1, 1], repeat: {count: 2, scale: 2}}", 36},
+    };
+    for (const auto& [text, volume] : volumes) {
+        SCOPED_TRACE(text);
+        const Mesh* mesh = Import<Mesh>("A.model", text);
+        ASSERT_TRUE(mesh) << m_Errors[0];
+        EXPECT_LT(SumAreas(*mesh).Length(), 1e-3f);
+        EXPECT_NEAR(GetVolume(*mesh), volume, 0.01f);
+    }
+}
+
+TEST_F(Importers, LetAModelBeLikeAnotherWithOtherColorsAndPaint) {
+    ASSERT_TRUE(Import("Post.model", "{names: {Wood: 102030, Tall: 2}, box: [1, Tall, 1], color: Wood}"));
+    const Mesh* mesh =
+        Import<Mesh>("Red.model", "{like: Post, names: {Wood: ff0000}, color: 00ff00, paint: [0, 0, 1, 4]}");
+    ASSERT_TRUE(mesh) << m_Errors[0];
+    EXPECT_THAT(mesh->GetColors(), Each(ColorRGBA32{255, 0, 0, 255}));
+    EXPECT_EQ(mesh->GetUv()[0], (Vector2f{mesh->GetVertices()[0].x + 0.5f, mesh->GetVertices()[0].y * 2 + 2}));
+
+    const std::pair<const char*, const char*> mistakes[] = {
+        {"like: A", "A.model:1: This part stands within itself."},
+        {"{like: Post, names: {Wood: Oak}}", "A.model:1: Expected a colour like e4572e, found 'Oak'."},
+        {"parts:\n- {box: 1, bevl: 1}", "A.model:2: There is no 'bevl' here. Did you mean 'bevel'?"},
+        {"{ball: 1, repeat: {count: 1000}}", "A.model:1: This makes more facets than a mesh has room for."},
+    };
+    for (const auto& [text, message] : mistakes) {
+        Import("A.model", text);
+        EXPECT_THAT(m_Errors, ElementsAre(StartsWith(message)));
+    }
 }
 
 TEST_F(Importers, MakeRidgesWithoutGapsThatFollowTheirProfile) {
@@ -189,7 +250,7 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
 
 TEST_F(Importers, TakeOrRefuseDamagedFiles) {
     const std::pair<std::string, std::string> files[] = {{"A.obj", ReadContent("Builtin/Models/Cube.obj")},
-                                                         {"A.obj", ReadContent("Models/Pine.obj")},
+                                                         {"A.model", ReadContent("Models/Pine.model")},
                                                          {"A.ridge", ReadContent("Models/FarMountains.ridge")},
                                                          {"A.svg", ReadContent("Textures/MountainSky.svg")},
                                                          {"A.png", MakePNG(0x80102030)},
