@@ -6,6 +6,7 @@
 // clang-format off
 using GameScripts = ScriptList<
     class CameraTour,
+    class GameState,
     class Grip,
     class Launcher,
     class Playground,

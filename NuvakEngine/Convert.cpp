@@ -37,3 +37,10 @@ std::string Convert::ToText(float value) {
     char text[32];
     return {text, std::to_chars(std::begin(text), std::end(text), value).ptr};
 }
+
+std::optional<float> Convert::TryToFloat(std::string_view text) try {
+    const float value = ToFloat(text);
+    return std::isfinite(value) ? std::optional(value) : std::nullopt;
+} catch (const ScriptException&) {
+    return std::nullopt;
+}

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <concepts>
 #include <limits>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,8 @@ namespace Convert {
 /// White space may stand around it, and commas between the thousands.
 float ToFloat(std::string_view text);
 int ToInteger(std::string_view text);
+/// For texts from outside: nothing in place of an error, and for a number that isn't finite.
+std::optional<float> TryToFloat(std::string_view text);
 
 /// Cuts off towards zero.
 template <std::integral T = int> T ToInteger(float value) {
