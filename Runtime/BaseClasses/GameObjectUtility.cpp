@@ -22,7 +22,7 @@ constexpr Requirement kRequirements[] = {
     {"Renderer", "Transform"},
     {"MeshFilter", "Transform"},
     {"ParticleAnimator", "Transform"},
-    {"EllipsoidParticleEmitter", "Transform"},
+    {"ParticleEmitter", "Transform"},
     {"WorldParticleCollider", "Transform"},
     {"Camera", "Transform"},
     {"Light", "Transform"},

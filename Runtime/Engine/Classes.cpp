@@ -32,6 +32,13 @@
 #include "Runtime/Meshes/MeshRenderer.h"
 #include "Runtime/Meshes/OcclusionArea.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Particles/EllipsoidParticleEmitter.h"
+#include "Runtime/Particles/LineRenderer.h"
+#include "Runtime/Particles/MeshParticleEmitter.h"
+#include "Runtime/Particles/ParticleAnimator.h"
+#include "Runtime/Particles/ParticleRenderer.h"
+#include "Runtime/Particles/TrailRenderer.h"
+#include "Runtime/Particles/WorldParticleCollider.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
@@ -93,4 +100,11 @@ void RegisterIncludedClasses() {
     RegisterClass<Nuvak::FixedJoint>();
     RegisterClass<Nuvak::CharacterJoint>();
     RegisterClass<Nuvak::ConfigurableJoint>();
+    RegisterClass<EllipsoidParticleEmitter>();
+    RegisterClass<MeshParticleEmitter>();
+    RegisterClass<ParticleAnimator>();
+    RegisterClass<WorldParticleCollider>();
+    RegisterClass<ParticleRenderer>();
+    RegisterClass<LineRenderer>();
+    RegisterClass<TrailRenderer>();
 }

@@ -15,6 +15,7 @@
 #include "Runtime/Loading/PreloadLevelOperation.h"
 #include "Runtime/Meshes/Culler.h"
 #include "Runtime/Meshes/Renderer.h"
+#include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Settings/TimeManager.h"
 
@@ -58,6 +59,7 @@ void DestroyLevelObjects(const std::vector<int>& kept) {
 
 void AwakeLoadedLevel(const LevelLoad& level) {
     GetLoadedLevelState().index = level.index;
+    GetParticleRandom() = {};
     for (const int managerID : level.managerIDs) FindOrLoadObject(managerID); // all other objects rely on them
     FillLevelManagerSlots();
     GetPersistentManager()->IntegrateAllPendingObjects();
@@ -73,6 +75,7 @@ void CleanupAfterLevelLoad() {
     GarbageCollectSharedAssets();
     RenderTexture::ReleaseAll();
     GetGfxDevice().InvalidateState();
+    ParticleEmitter::UpdateAllEmitters();
     Renderer::SyncAllPendingWithScene();
     GetDelayedCallManager().Update(kLevelLoaded);
 }

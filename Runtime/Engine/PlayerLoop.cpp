@@ -13,6 +13,8 @@
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Particles/ParticleEmitter.h"
+#include "Runtime/Particles/TrailRenderer.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -73,8 +75,10 @@ void PlayerLoop(Window& window) {
     physics.AfterUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    ParticleEmitter::UpdateAllEmitters();
 
     physics.BeforeRendering();
+    TrailRenderer::UpdateAllTrails();
     Renderer::SyncAllPendingWithScene();
     DeliverQueuedMessages();
     GetUpdateManager().Update();

@@ -71,6 +71,7 @@ public:
     int GetSubMeshCount() const { return static_cast<int>(m_SubMeshes.size()); }
     void SetSubMeshCount(int count);
     const SubMesh& GetSubMesh(int index) const { return m_SubMeshes[static_cast<size_t>(index)]; }
+    std::span<const uint16_t> GetIndices(const SubMesh& subMesh) const;
 
     enum IndexFlags { kIsStrip = 2, kRebuildCollisionTriangles = 4 };
     bool SetIndices(std::span<const uint32_t> indices, int subMesh, int flags);
@@ -128,7 +129,6 @@ private:
 
     template <class T> bool SetChannel(std::vector<T>& channel, std::span<const T> values, const char* name);
     bool CheckSubMeshIndex(int subMesh, const char* message) const;
-    std::span<const uint16_t> GetIndices(const SubMesh& subMesh) const;
     void UpdateSubMeshRange(SubMesh& subMesh);
     void RebuildCollisionTriangles();
     bool DropIncompleteChannels();

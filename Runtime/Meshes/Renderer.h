@@ -28,6 +28,7 @@ struct VisibilityNode {
 class Renderer : public Nuvak::Component {
     DECLARE_CLASS(Renderer, Nuvak::Component)
 public:
+    Renderer() = default;
     ~Renderer() override;
     static void InitializeClass();
 
@@ -55,7 +56,7 @@ public:
     const Vector4f& GetLightmapTilingOffset() const { return m_LightmapTilingOffset; }
 
     virtual AABB GetLocalAABB() const = 0;
-    AABB GetWorldAABB() const;
+    virtual AABB GetWorldAABB() const;
 
     bool HasSomethingToDraw() const { return m_HasSomethingToDraw; }
     bool IsVisible() const { return m_VisiblePlace.IsTaken(); }
@@ -78,6 +79,9 @@ public:
     void SupportedMessagesDidChange(int messages) override;
 
 protected:
+    enum StartsEmpty { kNothingToDraw };
+    explicit Renderer(StartsEmpty) : m_HasSomethingToDraw(false) {}
+
     /// A second switch beside the enabled flag, for renderers that have nothing to draw at times.
     void SetVisible(bool visible);
     /// GetLocalAABB has another answer now.
