@@ -1,0 +1,65 @@
+#include "Game/Levels/LevelBuilder.h"
+
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr float kRunOut = 100; ///< from a marker to its piece
+// In the editor a piece stands a little above its marker, and at a depth of its own.
+constexpr float kEditorLift = 2, kEditorStartDepth = 0, kEditorEndDepth = -5;
+
+void DestroyTagged(std::string_view tag) {
+    for (const Ref<GameObject>& object : Script::FindGameObjectsWithTag(tag)) Script::Destroy(object);
+}
+
+/// The piece takes the marker's place in the picture.
+Ref<GameObject> PlacePiece(const Ref<GameObject>& prefab, std::string_view markerName, float shift, float editorDepth) {
+    const Ref<GameObject> marker = Script::Find(markerName);
+    Script::GetComponent<Renderer>(marker)->SetEnabled(false);
+    Vector3 position = Script::GetTransform(marker).GetPosition() + Vector3::kRight * shift;
+    if (Application::GetLoadedLevelName() != GameTexts::kRideScene.text)
+        position = {position.x, position.y + kEditorLift, editorDepth};
+    return Script::Instantiate(prefab, position, {});
+}
+
+} // namespace
+
+Ref<LevelBuilder> LevelBuilder::Get() { return GetComponent<LevelBuilder>(Find(GameTexts::kLevelBuilder)); }
+
+void LevelBuilder::BuildLevel(int theme) {
+    for (const Ref<GroundBuilder>& builder : GroundBuilders) builder->ClearMesh();
+    if (theme >= GroundBuilders.GetLength()) return;
+    m_CurrentTheme = theme;
+    ApplySkybox();
+    PlacePieces();
+    ScatterScenery();
+}
+
+void LevelBuilder::ApplySkybox() {
+    const Ref<GroundBuilder>& builder = GroundBuilders[m_CurrentTheme];
+    builder->Build();
+    GetComponent<Landscape>(builder)->Sky.PaintSkybox(*Skyboxes[m_CurrentTheme]);
+    RenderSettings::SetSkybox(Skyboxes[m_CurrentTheme]);
+}
+
+void LevelBuilder::PlacePieces() {
+    Destroy(m_StartPiece);
+    Destroy(m_EndPiece);
+    m_StartPiece = PlacePiece(StartPiecePrefab, GameTexts::kStartMarker, -kRunOut, kEditorStartDepth);
+    m_EndPiece = PlacePiece(EndPiecePrefab, GameTexts::kEndMarker, kRunOut, kEditorEndDepth);
+}
+
+/// High above the track.
+void LevelBuilder::ScatterScenery() const {
+    DestroyTagged(GameTexts::kScatterTag);
+    if (GameState::LightsAndShadows) return;
+    const Vector3 extent = {0.8f * GameState::SceneryValueA, 1.1f * GameState::SceneryValueB,
+                            0.7f * GameState::SceneryValueC};
+    for (int left = Random::Range(10, 30); left > 0; --left)
+        Instantiate(ScatterPrefabs[m_CurrentTheme],
+                    {Random::Range(-extent.x, extent.x), extent.y, Random::Range(-extent.z, extent.z)}, {});
+}
+
+IMPLEMENT_SCRIPT(LevelBuilder)

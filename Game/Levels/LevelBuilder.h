@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Game/Levels/GroundBuilder.h"
+
+class AudioClip;
+
+/// Builds the landscape of a theme around the outline in GameState::GroundPoints, with its start and its finish. It
+/// also holds what others need of a theme, and the things that the editor places. A theme is an index into its arrays.
+class LevelBuilder : public Script {
+public:
+    /// Building it only clears the ground.
+    static constexpr int kNoTheme = 1000;
+
+    Ref<GameObject> StartPiecePrefab, EndPiecePrefab;
+    // One for each theme.
+    ScriptArray<Ref<GroundBuilder>> GroundBuilders;
+    ScriptArray<Ref<Material>> Skyboxes;
+    ScriptArray<Ref<Material>> ThemeMaterials;
+    ScriptArray<Ref<GameObject>> ScatterPrefabs;
+    // One for each kind of thing.
+    ScriptArray<Ref<Texture>> IconTextures;
+    ScriptArray<Ref<GameObject>> PlaceablePrefabs;
+    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, IconTextures, PlaceablePrefabs,
+                  ThemeMaterials, ScatterPrefabs)
+
+    /// The one of the scene.
+    static Ref<LevelBuilder> Get();
+
+    /// The start and end markers must stand at the outline's ends.
+    void BuildLevel(int theme);
+    /// Builds the current theme's ground and sky again, and nothing else.
+    void ApplySkybox();
+
+    int GetCurrentIndex() const { return m_CurrentTheme; }
+    const Ref<Material>& GetCurrentMaterial() const { return ThemeMaterials[m_CurrentTheme]; }
+
+private:
+    void PlacePieces();
+    void ScatterScenery() const;
+
+    int m_CurrentTheme = 0;
+    Ref<GameObject> m_StartPiece, m_EndPiece;
+};
