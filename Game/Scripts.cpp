@@ -8,10 +8,17 @@ using GameScripts = ScriptList<
     class CameraTour,
     class GameState,
     class Grip,
+    class GroundBuilder,
+    class Landscape,
     class Launcher,
+    class LevelBuilder,
+    class NoiseGroundBuilder,
+    class ProceduralMeshBuilder,
+    class RandomGroundBuilder,
     class Playground,
     class Ragdoll,
     class Scatter,
+    class WavingFlag,
     class Strut
 >;
 // clang-format on

@@ -6,6 +6,7 @@
 
 Nuvak::Material* RenderSettings::GetSkybox() { return GetRenderSettings().m_SkyboxMaterial; }
 void RenderSettings::SetSkybox(Nuvak::Material* material) { GetRenderSettings().m_SkyboxMaterial = material; }
+void RenderSettings::SetAmbientLight(const ColorRGBAf& color) { GetRenderSettings().m_AmbientLight = color; }
 
 float RenderSettings::GetFogAmount(float distance) const {
     const float depth = m_FogDensity * distance;

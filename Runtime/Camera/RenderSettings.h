@@ -11,6 +11,7 @@ public:
     // The sky of the level that runs, for all cameras without one of their own. Null for none.
     static Nuvak::Material* GetSkybox();
     static void SetSkybox(Nuvak::Material* material);
+    static void SetAmbientLight(const ColorRGBAf& color);
 
     float GetHaloStrength() const { return m_HaloStrength; }
     float GetFlareStrength() const { return m_FlareStrength; }

@@ -66,13 +66,16 @@ Mesh* Mesh::InstantiateMesh(Mesh* mesh, const Object& owner) {
 
 // Vertices
 
+bool Mesh::CheckVertexCount(size_t count) {
+    if (count <= kMaxVertexCount) return true;
+    ReportMessage("Mesh.vertices is too large. A mesh may not have more than 65000 vertices.");
+    return false;
+}
+
 bool Mesh::SetVertices(std::span<const Vector3f> vertices) {
     const bool isResized = vertices.size() != m_Vertices.size();
     if (isResized) {
-        if (vertices.size() > kMaxVertexCount) {
-            ReportMessage("Mesh.vertices is too large. A mesh may not have more than 65000 vertices.");
-            return false;
-        }
+        if (!CheckVertexCount(vertices.size())) return false;
         if (std::ranges::any_of(m_Indices, [&](uint16_t index) { return index >= vertices.size(); })) {
             ReportMessage("Mesh.vertices is too small. The supplied vertex array has less vertices than are referenced "
                           "by the triangles array.");
@@ -121,8 +124,10 @@ bool Mesh::SetUv1(std::span<const Vector2f> uv) { return SetChannel(m_UV1, uv, "
 bool Mesh::SetColors(std::span<const ColorRGBAf> colors) {
     std::vector<ColorRGBA32> packed(colors.size());
     std::ranges::transform(colors, packed.begin(), ColorRGBA32::FromColorRGBAf);
-    return SetChannel<ColorRGBA32>(m_Colors, packed, "colors");
+    return SetColors32(packed);
 }
+
+bool Mesh::SetColors32(std::span<const ColorRGBA32> colors) { return SetChannel(m_Colors, colors, "colors"); }
 
 bool Mesh::SetBoneWeights(std::span<const BoneInfluence> weights) {
     ClearSkinCache();
@@ -386,6 +391,13 @@ int Mesh::GetMaxBoneIndex() const {
 }
 
 // Physics
+
+bool Mesh::SetCollisionTriangles(std::span<const uint32_t> triangles) {
+    if (!CheckIndices(triangles, false, m_Vertices.size())) return false;
+    m_CollisionTriangles.assign(triangles.begin(), triangles.end());
+    GeometryChanged();
+    return true;
+}
 
 void Mesh::RebuildCollisionTriangles() {
     m_CollisionTriangles = GetTriangles();

@@ -47,6 +47,8 @@ public:
     /// The owner's own copy of a mesh: the mesh itself when it is that already, and an empty one for null.
     static Mesh* InstantiateMesh(Mesh* mesh, const Object& owner);
 
+    /// Reports more vertices than a mesh can have.
+    static bool CheckVertexCount(size_t count);
     int GetVertexCount() const { return static_cast<int>(m_Vertices.size()); }
     const std::vector<Vector3f>& GetVertices() const { return m_Vertices; }
     const std::vector<Vector3f>& GetNormals() const { return m_Normals; }
@@ -65,6 +67,7 @@ public:
     bool SetUv(std::span<const Vector2f> uv);
     bool SetUv1(std::span<const Vector2f> uv);
     bool SetColors(std::span<const ColorRGBAf> colors);
+    bool SetColors32(std::span<const ColorRGBA32> colors);
     bool SetBoneWeights(std::span<const BoneInfluence> weights);
     void SetBindPoses(std::span<const Matrix4x4f> poses) { m_BindPose.assign(poses.begin(), poses.end()); }
 
@@ -85,6 +88,9 @@ public:
     std::vector<uint32_t> GetSubMeshTriangles(int subMesh) const;
     /// Empty for a submesh that is a list.
     std::vector<uint32_t> GetTriangleStrip(int subMesh) const;
+    /// What colliders use. They follow the triangles, unless those are set without kRebuildCollisionTriangles.
+    const std::vector<uint32_t>& GetCollisionTriangles() const { return m_CollisionTriangles; }
+    bool SetCollisionTriangles(std::span<const uint32_t> triangles);
 
     void Clear();
     const AABB& GetBounds() const { return m_LocalAABB; }
