@@ -7,11 +7,17 @@
 namespace GameTexts {
 
 // Scenes
+CONTENT_NAME(kScene, kRideScene, "Ride");
 
 // Cameras
 CONTENT_NAME(kTag, kMainCameraTag, "MainCamera");
 
 // The landscape
+CONTENT_NAME(kObject, kLevelBuilder, "Level builder");
+CONTENT_NAME(kObject, kStartMarker, "Start marker");
+CONTENT_NAME(kObject, kEndMarker, "End marker");
+CONTENT_NAME(kTag, kScatterTag, "Scatter");
+inline constexpr char kNoiseTextureProperty[] = "_Noise", kMaskTextureProperty[] = "_Mask"; ///< of the ground's shader
 
 // The bike and its rider
 

@@ -13,13 +13,13 @@ using GameScripts = ScriptList<
     class Launcher,
     class LevelBuilder,
     class NoiseGroundBuilder,
-    class ProceduralMeshBuilder,
-    class RandomGroundBuilder,
     class Playground,
+    class ProceduralMeshBuilder,
     class Ragdoll,
+    class RandomGroundBuilder,
     class Scatter,
-    class WavingFlag,
-    class Strut
+    class Strut,
+    class WavingFlag
 >;
 // clang-format on
 

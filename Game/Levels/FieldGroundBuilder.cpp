@@ -45,7 +45,7 @@ void FieldGroundBuilder::BuildTexture(Ref<Texture2D>& texture, FastPropertyName 
 
     Destroy(texture);
     texture = Texture2D::Create(picture.width, picture.height);
-    texture->SetFilterMode(kFilterNearest); // a facet shows one spot of it
+    texture->SetFilterMode(kFilterPoint); // a facet shows one spot of it
     texture->SetPixels(pixels);
     texture->Apply();
     GroundMaterial->SetTexture(property, texture);

@@ -24,7 +24,7 @@ void WavingFlag::Update() {
         const Vector3& flat = m_Flat[i];
         const float phase = (flat.x + kSlant * flat.y) * kWaveNumber - Time::GetTime() * kFrequency;
         m_Vertices[i] = flat + kSway * (flat.x * Mathf::Sin(phase));
-        m_Normals[i] = Normalize({-kShading * Mathf::Cos(phase), 0, 1}) * Mathf::Sign(m_Normals[i].z);
+        m_Normals[i] = Normalize(Vector3{-kShading * Mathf::Cos(phase), 0, 1}) * Mathf::Sign(m_Normals[i].z);
     }
     m_Mesh->SetVertices(m_Vertices);
     m_Mesh->SetNormals(m_Normals);

@@ -6,6 +6,7 @@
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
