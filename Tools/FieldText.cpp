@@ -159,9 +159,11 @@ private:
         }
     }
 
-    /// A list gives the whole value, a mapping single fields of what was there before.
+    /// A list or a colour's digits give the whole value, a mapping single fields of what was there before.
     void WriteCompositeValue(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
-        const auto list = std::ranges::find(texts.rbegin(), texts.rend(), TextNode::Kind::List, &TextNode::kind);
+        const auto list = std::find_if(texts.rbegin(), texts.rend(), [&](const TextNode* text) {
+            return text->kind == TextNode::Kind::List || (text->kind == TextNode::Kind::Scalar && IsColor(field));
+        });
         if (list == texts.rend()) return WriteComposite(field, texts, defaults);
         if (list == texts.rbegin()) return WriteCompactValue(field, **list, defaults);
 
@@ -278,6 +280,8 @@ private:
                 if (!ParseNumber(items[static_cast<size_t>(axis)].scalar, degrees[axis]) || std::isinf(degrees[axis]))
                     ReportExpected(text, "degrees");
             Append(m_Bytes, RotationFromDegrees(degrees));
+        } else if (const auto color = ParseHexColor(text.scalar)) {
+            field.type == "ColorRGBA32" ? Append(m_Bytes, *color) : Append(m_Bytes, ColorRGBAf::FromRGBA32(*color));
         } else if (field.type == "ColorRGBA32" && items.size() == 4) {
             for (const TextNode& item : items) {
                 uint8_t channel = 0;
@@ -291,12 +295,13 @@ private:
             ReportExpected(text, DescribeCompactValue(field));
     }
 
+    static bool IsColor(const TypeTree& field) { return field.type.starts_with("ColorRGBA"); }
     static bool IsVector(const TypeTree& field) { return field.type.starts_with("Vector"); }
 
     static std::string DescribeCompactValue(const TypeTree& field) {
         if (IsVector(field)) return std::to_string(field.children.size()) + " numbers";
         if (field.type == "Quaternionf") return "three angles in degrees";
-        if (field.type.starts_with("ColorRGBA")) return "the four numbers of a colour";
+        if (IsColor(field)) return "the four numbers of a colour";
         return field.type == "pair" ? "a list of two" : "{" + field.children[0]->name + ": ...}";
     }
 
@@ -460,4 +465,14 @@ std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<co
     ByteReader reader(bytes);
     for (const auto& field : layout.children) Skip(*field, reader, field->name == fieldName ? &pointers : nullptr);
     return pointers;
+}
+
+std::optional<ColorRGBA32> ParseHexColor(std::string_view text) {
+    std::string digits(text.substr(text.starts_with('#')));
+    if (digits.size() == 6) digits += "ff";
+    uint32_t rgba = 0;
+    if (digits.size() != 8 || std::from_chars(digits.data(), digits.data() + 8, rgba, 16).ptr != digits.data() + 8)
+        return std::nullopt;
+    const auto channel = [&](int shift) { return static_cast<uint8_t>(rgba >> shift); };
+    return ColorRGBA32{channel(24), channel(16), channel(8), channel(0)};
 }

@@ -4,13 +4,14 @@
 //   numbers, truth values, texts    30, true, Front wheel
 //   composites                      {x: 1, y: 2, z: 0}; what is left out keeps its default
 //   vectors                         also [1, 2, 0]
-//   colours                         [1, 0.5, 0, 1]
+//   colours                         [1, 0.5, 0, 1], or ff8000 or ff8000ff
 //   rotations                       [0, 0, 45] in degrees, or {x: 0, y: 0, z: 0.38, w: 0.92}
 //   arrays                          [1, 2, 3]; bytes as base64
 //   maps                            {key: value} when the key is a text, else [[key, value]]
 //   pointers                        whatever the caller makes of them
 #pragma once
 
+#include "Runtime/Math/Color.h"
 #include "Runtime/Serialize/PointerConverter.h"
 #include "Tools/ClassLayouts.h"
 #include "Tools/TextNode.h"
@@ -35,3 +36,6 @@ TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> 
 /// What the pointers in one field lead to, in stored order.
 std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
                                             std::string_view fieldName);
+
+/// rrggbb or rrggbbaa, with or without '#'.
+std::optional<ColorRGBA32> ParseHexColor(std::string_view text);

@@ -22,7 +22,8 @@ GroundBuilder::Ground FieldGroundBuilder::MakeGround(std::span<const Vector3> ou
 GroundGrid FieldGroundBuilder::CopyGroundPoints(std::span<const Vector3> outline) const {
     std::vector<Vector3> points(outline.begin(), outline.end());
     points.end()[-2].y = points.back().y;
-    return {points, MarginColumns, static_cast<int>(points.size()) + 2 * MarginColumns, GetFirstRidgeRow() + kRidgeRows};
+    return {points, MarginColumns, static_cast<int>(points.size()) + 2 * MarginColumns,
+            GetFirstRidgeRow() + kRidgeRows};
 }
 
 void FieldGroundBuilder::DropEnds(GroundGrid& grid) const {

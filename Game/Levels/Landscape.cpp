@@ -21,7 +21,9 @@ void Landscape::Show(const GroundGrid& grid, Material& groundMaterial, std::span
     for (const LandSheet& sheet : Backdrop) PaintSheet(sheet, grid, random, painter);
     for (const Landmark& landmark : Landmarks)
         painter.AddModel(*landmark.Model, Matrix4x4().SetTRS(landmark.Position, {}, Vector3::kOne * landmark.Size),
-                         [&](const Vector3& point) { return FacetCorner{point, {}, landmark.Haze}; });
+                         [&](const Vector3& point) {
+                             return FacetCorner{point, {}, landmark.Haze};
+                         });
     ShowChunks(painter, *BackdropMaterial);
 }
 

@@ -38,7 +38,8 @@ FieldGroundBuilder::AlphaPicture NoiseGroundBuilder::DescribeNoiseTexture(const 
         if (IsTrackCell(row)) return 1.0f;
         const float step = row < TrackRow ? 0 : std::abs(grid.At(column, row).y - grid.At(column, row - 1).y);
         if (step >= kCliffStep) return kCliffAlpha;
-        return kNoiseShare * SampleTextureNoise(noise, x, y) + kSlopeShare * step * static_cast<float>(y % kBlockHeight);
+        return kNoiseShare * SampleTextureNoise(noise, x, y) +
+               kSlopeShare * step * static_cast<float>(y % kBlockHeight);
     };
     return {grid.GetColumnCount() * kBlockWidth, (grid.GetRowCount() - 1) * kBlockHeight, getAlpha};
 }

@@ -22,7 +22,9 @@ struct LatticePlace {
     }
 
     /// Between what the two ends of the cell give for their coordinate and their distance.
-    float Blend(auto atEnd) const { return Lerp(atEnd(cell, rest), atEnd(cell + 1, rest - 1), rest * rest * (3 - 2 * rest)); }
+    float Blend(auto atEnd) const {
+        return Lerp(atEnd(cell, rest), atEnd(cell + 1, rest - 1), rest * rest * (3 - 2 * rest));
+    }
 };
 
 float DrawComponent(RandomGenerator& random) { return static_cast<float>(random.RangeInt(-256, 256)) / 256; }

@@ -37,9 +37,8 @@ size_t CountVertices(Inputs inputs) {
 }
 
 /// One channel of all inputs in a row; empty when none has it. `adapt` gets the copied values of each that has.
-template <class T>
-std::vector<T> JoinChannel(Inputs inputs, const std::vector<T>& (Mesh::*channel)() const, const T& filling,
-                           auto adapt) {
+template <class T> std::vector<T> JoinChannel(Inputs inputs, const std::vector<T>& (Mesh::*channel)() const,
+                                              const T& filling, auto adapt) {
     if (std::ranges::all_of(inputs, [&](const auto& input) { return (input.mesh->*channel)().empty(); })) return {};
     std::vector<T> joined(CountVertices(inputs), filling);
     auto next = joined.begin();

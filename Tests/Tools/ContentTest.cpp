@@ -494,6 +494,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Pipeline: {m_Depth: 40000}]", "Expected a whole number from -32768 to 32767, found '40000'."},
         {"components: [Pipeline: {m_IsOpen: yes}]", "Expected true or false, found 'yes'."},
         {"components: [Pipeline: {m_Parts: {}}]", "Expected a list, found a mapping."},
+        {"components: [Pipeline: {m_Parts: [{color: ff80}]}]", "Expected the four numbers of a colour, found 'ff80'."},
         {"components: [Pipeline: {m_Parts: [{color: [1, 2]}]}]",
          "Expected the four numbers of a colour, found a list."},
         {"components: [Transform: {m_LocalPosition: [1, 2]}]", "Expected 3 numbers, found a list."},

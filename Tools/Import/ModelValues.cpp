@@ -1,5 +1,7 @@
 #include "Tools/Import/ModelValues.h"
 
+#include "Tools/FieldText.h"
+
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
@@ -90,13 +92,9 @@ Vector3f ModelValue::GetSize() const {
 }
 
 ColorRGBAf ModelValue::GetColor() const {
-    std::string digits = m_Text->scalar.substr(m_Text->scalar.starts_with('#'));
-    if (digits.size() == 6) digits += "ff";
-    uint32_t rgba = 0;
-    if (digits.size() != 8 || std::from_chars(digits.data(), digits.data() + 8, rgba, 16).ptr != digits.data() + 8)
-        FailToBe("a colour like e4572e");
-    const auto channel = [&](int shift) { return static_cast<uint8_t>(rgba >> shift); };
-    return ColorRGBAf::FromRGBA32({channel(24), channel(16), channel(8), channel(0)});
+    const std::optional<ColorRGBA32> color = ParseHexColor(m_Text->scalar);
+    if (!color) FailToBe("a colour like e4572e");
+    return ColorRGBAf::FromRGBA32(*color);
 }
 
 float ModelValue::GetNumber(std::string_view key, float otherwise) const {
