@@ -1,0 +1,31 @@
+#include "Platform/SoundOutput.h"
+
+#include "Runtime/Utilities/LogReporter.h"
+
+#include <SDL.h>
+
+std::unique_ptr<SoundOutput> SoundOutput::Open(int sampleRate, int bufferFrames, Source source) {
+    std::unique_ptr<SoundOutput> output(new SoundOutput(std::move(source)));
+    SDL_AudioSpec format = {};
+    format.freq = sampleRate;
+    format.format = AUDIO_F32SYS;
+    format.channels = 2;
+    format.samples = static_cast<Uint16>(bufferFrames);
+    format.userdata = output.get();
+    format.callback = [](void* self, Uint8* bytes, int size) {
+        const std::span samples(reinterpret_cast<float*>(bytes), static_cast<size_t>(size) / sizeof(float));
+        static_cast<SoundOutput*>(self)->m_Source(samples);
+    };
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) output->m_Device = SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
+    if (!output->m_Device) {
+        ConsolePrintf("The game runs without sound: %s\n", SDL_GetError());
+        return nullptr;
+    }
+    SDL_PauseAudioDevice(output->m_Device, 0);
+    return output;
+}
+
+SoundOutput::~SoundOutput() {
+    if (m_Device) SDL_CloseAudioDevice(m_Device);
+    if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+
+/// The machine's speakers. A thread of the system asks for samples for as long as it lives, and follows the user's
+/// choice of device.
+class SoundOutput {
+public:
+    /// Fills a buffer with left and right samples in turn.
+    using Source = std::function<void(std::span<float> samples)>;
+
+    /// Null, after one line on the console, on a machine that has no sound.
+    static std::unique_ptr<SoundOutput> Open(int sampleRate, int bufferFrames, Source source);
+    /// The source is not called any more once it returns.
+    ~SoundOutput();
+
+private:
+    explicit SoundOutput(Source source) : m_Source(std::move(source)) {}
+
+    Source m_Source;
+    uint32_t m_Device = 0;
+};

@@ -1,0 +1,95 @@
+#include "Runtime/Audio/AudioClip.h"
+
+#include "Runtime/Audio/AudioManager.h"
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/Text.h"
+
+#include <utility>
+
+float AudioClip::GetLength() const {
+    return m_Sound ? static_cast<float>(m_Sound->format.frames) / static_cast<float>(m_Sound->format.sampleRate) : 0;
+}
+
+bool AudioClip::GetIsReadyToPlay() {
+    if (m_Download) Load();
+    return m_Sound || !m_IsFromDownload;
+}
+
+void AudioClip::SetAudioData(std::vector<uint8_t> bytes, SoundType type, LoadType loadType) {
+    m_AudioData = std::move(bytes);
+    m_Type = type;
+    m_Stream = loadType;
+}
+
+bool AudioClip::InitStream(std::string_view url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading) {
+    using Entry = std::pair<std::string_view, SoundType>;
+    static constexpr Entry kTypes[] = {{"mp2", kMPEG}, {"mp3", kMPEG}, {"wav", kWAV}, {"it", kIT},
+                                       {"xm", kXM},    {"s3m", kS3M},  {"mod", kMOD}};
+    const std::string extension = ToLowerCopy(GetExtension(std::string(url)));
+    const Entry* const entry = std::ranges::find(kTypes, extension, &Entry::first);
+    if (entry == std::end(kTypes)) {
+        ReportMessage(FormatString("Streaming of '%s' on this platform is not supported", extension.c_str()));
+        return false;
+    }
+    m_Type = entry->second;
+    m_Stream = kCompressedInMemory;
+    m_Download = std::move(download);
+    m_IsFromDownload = true;
+    m_StreamWhileDownloading = streamWhileDownloading && (m_Type == kMPEG || m_Type == kWAV); // a tracker needs it all
+    Load();
+    return true;
+}
+
+void AudioClip::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    Load();
+}
+
+void AudioClip::Load() try {
+    std::shared_ptr<const SoundData> data = TakeData();
+    if (!data) return;
+    ReleaseSound();
+    m_Sound = m_Stream == kDecodeOnLoad ? DecodeSound(std::move(data)) : OpenStreamedSound(std::move(data));
+} catch (const SoundError& error) {
+    ReportMessage("The audio clip '" + std::string(GetName()) + "' can't be played. " + error.what(), kLogError,
+                  GetInstanceID());
+}
+
+std::shared_ptr<const SoundData> AudioClip::TakeData() {
+    if (m_Download) {
+        const bool isFarEnough = m_StreamWhileDownloading && m_Download->GetArrivedSize() >= 2 * kDownloadLead;
+        return isFarEnough || m_Download->IsComplete() ? std::move(m_Download) : nullptr;
+    }
+    if (!m_ResourcePath.empty())
+        return OpenFileSoundData(std::exchange(m_ResourcePath, {}), m_ResourceOffset, m_ResourceSize);
+    return m_AudioData.empty() ? nullptr : MakeMemorySoundData(std::move(m_AudioData));
+}
+
+void AudioClip::ReleaseSound() {
+    if (m_Sound.use_count() > 1 && GetManager<AudioManager>()) GetMixer().StopChannelsOf(*m_Sound);
+    m_Sound = nullptr;
+}
+
+template <class TransferFunction> void AudioClip::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(3);
+    transfer.Transfer(m_Format, "m_Format");
+    transfer.Transfer(m_Type, "m_Type");
+    transfer.Transfer(m_3D, "m_3D");
+    transfer.Transfer(m_UseHardware, "m_UseHardware");
+    transfer.Align();
+    transfer.Transfer(m_Stream, "m_Stream");
+    if constexpr (TransferFunction::kIsReading) {
+        if (m_Stream == kStreamFromDisk && !transfer.GetStreamedDataPath().empty()) {
+            m_ResourcePath = transfer.GetStreamedDataPath();
+            transfer.Transfer(m_ResourceSize, "ri_size");
+            transfer.Transfer(m_ResourceOffset, "ri_offset");
+            return;
+        }
+    }
+    transfer.Transfer(m_AudioData, "m_AudioData");
+}
+
+IMPLEMENT_CLASS(AudioClip)

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Runtime/AudioKit/Sound.h"
+#include "Runtime/BaseClasses/NamedObject.h"
+
+/// A sound file as an asset. One that can't be decoded is reported once, and is silent from then on.
+class AudioClip : public NamedObject {
+    DECLARE_CLASS(AudioClip, NamedObject)
+public:
+    enum LoadType : int32_t { kDecodeOnLoad, kCompressedInMemory, kStreamFromDisk };
+    /// Only stored: the bytes themselves say how they are decoded.
+    enum SoundType : int32_t { kUnknown = 0, kAIFF = 2, kIT = 10, kMOD = 12, kMPEG = 13, kOgg = 14, kS3M = 17, kWAV = 20, kXM = 21 };
+
+    /// What plays it stops.
+    ~AudioClip() override { ReleaseSound(); }
+
+    /// Seconds; 0 without a sound.
+    float GetLength() const;
+    /// False only while a download isn't far enough, or has brought no sound.
+    bool GetIsReadyToPlay();
+    /// Whether it is heard from where its source is.
+    bool Is3D() const { return m_3D; }
+    void Set3D(bool is3D) { m_3D = is3D; }
+
+    /// Null when there is nothing to play.
+    const std::shared_ptr<const Sound>& GetSound() const { return m_Sound; }
+
+    /// For importers: the bytes of a file, to be stored.
+    void SetAudioData(std::vector<uint8_t> bytes, SoundType type, LoadType loadType);
+    /// Makes it play what a download brings: once that is complete, or else as soon as its beginning is there. False,
+    /// with a report, when the address names no format that can be streamed.
+    bool InitStream(std::string_view url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading);
+
+    void Awake(AwakeMode mode) override;
+    void AwakeOnLoadingThread() override { Load(); }
+
+private:
+    void Load();
+    /// Null when there is nothing new to be loaded.
+    std::shared_ptr<const SoundData> TakeData();
+    void ReleaseSound();
+
+    int32_t m_Format = 0; // only stored, like the next two
+    SoundType m_Type = kUnknown;
+    bool m_UseHardware = false;
+    bool m_3D = true;
+    LoadType m_Stream = kDecodeOnLoad;
+    std::vector<uint8_t> m_AudioData; // until it is loaded
+
+    // Where the data lie instead, when they are streamed from disk.
+    std::string m_ResourcePath;
+    uint32_t m_ResourceSize = 0, m_ResourceOffset = 0;
+
+    std::shared_ptr<const SoundData> m_Download; // until it is loaded
+    bool m_IsFromDownload = false, m_StreamWhileDownloading = false;
+
+    std::shared_ptr<const Sound> m_Sound;
+};

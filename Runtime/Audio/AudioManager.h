@@ -1,0 +1,67 @@
+// Owns the mixer and its way to the speakers, and once a frame tells it what the sources, the listener and the reverb
+// zones have become. On a driven clock there are no speakers: the player asks for each frame's sound.
+#pragma once
+
+#include "Platform/SoundOutput.h"
+#include "Runtime/AudioKit/Mixer.h"
+#include "Runtime/AudioKit/Spatial.h"
+#include "Runtime/BaseClasses/GameManager.h"
+
+class AudioListener;
+class AudioReverbZone;
+class AudioSource;
+
+class AudioManager : public GlobalGameManager {
+    DECLARE_CLASS(AudioManager, GlobalGameManager)
+public:
+    void Awake(AwakeMode mode) override;
+
+    /// Before each fixed step.
+    void FixedUpdate();
+    /// Once a frame, when everything has moved.
+    void Update();
+    /// Holds all sound, and lets it go on from there.
+    void SetPause(bool isPaused) { m_Mixer.SetHeld(isPaused); }
+
+    /// Renders the sound of one frame of a driven run.
+    void RenderDrivenFrame() { m_Mixer.RenderOffline(m_FrameSound); }
+    /// Left and right samples in turn.
+    std::span<const float> GetDrivenFrame() const { return m_FrameSound; }
+
+    Mixer& GetMixer() { return m_Mixer; }
+    float GetDopplerFactor() const { return m_DopplerFactor; }
+    float GetRolloffScale() const { return m_RolloffScale; }
+    /// Those of the active listener, or where the last one left them.
+    const Ears& GetEars() const { return m_Ears; }
+
+    // Each leaves its list by unlinking the node.
+    void AddPlayingSource(ListNode<AudioSource>& node) { m_PlayingSources.push_back(node); }
+    void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
+    void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
+
+private:
+    /// Those above stereo are played as stereo.
+    enum SpeakerMode : int32_t { kMono = 1, kStereo = 2 };
+
+    void OpenOutput();
+    void UpdateReverb();
+
+    float m_Volume = 1;
+    float m_SpeedOfSound = 347; // only stored
+    float m_DopplerFactor = 1;
+    SpeakerMode m_DefaultSpeakerMode = kStereo;
+    float m_RolloffScale = 1;
+    int m_DSPBufferSize = 0; // frames; 0 for our own choice
+
+    List<AudioSource> m_PlayingSources;
+    List<AudioListener> m_Listeners;
+    List<AudioReverbZone> m_ReverbZones;
+    Ears m_Ears;
+
+    Mixer m_Mixer;
+    std::unique_ptr<SoundOutput> m_Output; // goes before the mixer that its thread uses
+    std::array<float, 2 * kOutputRate / 30> m_FrameSound = {};
+};
+
+inline AudioManager& GetAudioManager() { return *GetManager<AudioManager>(); }
+inline Mixer& GetMixer() { return GetAudioManager().GetMixer(); }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Runtime/AudioKit/Reverb.h"
+#include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/Math/Vector3f.h"
+
+/// A ball in which the listener hears all 3D sounds with the reverb of a room. Where zones overlap, their rooms blend.
+class AudioReverbZone : public Behaviour {
+    DECLARE_CLASS(AudioReverbZone, Behaviour)
+public:
+    /// 1 within the minimum distance, falling to 0 at the maximum.
+    float GetShareAt(const Vector3f& position) const;
+    ReverbProperties GetReverbProperties() const;
+
+    void CheckConsistency() override;
+
+protected:
+    void RegisterWithManagers() override;
+    void UnregisterFromManagers() override { m_Node.RemoveFromList(); }
+
+private:
+    float m_MinDistance = 10, m_MaxDistance = 15;
+    int32_t m_ReverbPreset = 1;
+    ReverbProperties m_Properties = GetReverbPreset(m_ReverbPreset); // they count with the user's preset
+    ListNode<AudioReverbZone> m_Node{*this};
+};
