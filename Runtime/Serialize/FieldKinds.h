@@ -66,9 +66,10 @@ template <> inline constexpr bool kStoredAsInMemory<Vector4f> = true;
 template <> inline constexpr bool kStoredAsInMemory<Quaternionf> = true;
 template <> inline constexpr bool kStoredAsInMemory<ColorRGBAf> = true;
 
-/// The name of a type without its namespace, as type trees show it.
+/// The name of a type without its namespace, as type trees show it, unless it gives another as `kTypeName`.
 template <class T> constexpr std::string_view GetTypeName() {
     if constexpr (std::is_enum_v<T>) return GetTypeName<std::underlying_type_t<T>>();
+    if constexpr (requires { T::kTypeName; }) return T::kTypeName;
     if constexpr (std::same_as<T, bool>) return "bool";
     if constexpr (std::same_as<T, char>) return "char";
     if constexpr (std::same_as<T, float>) return "float";
