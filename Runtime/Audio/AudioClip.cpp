@@ -23,17 +23,20 @@ void AudioClip::SetAudioData(std::vector<uint8_t> bytes, SoundType type, LoadTyp
     m_Stream = loadType;
 }
 
-bool AudioClip::InitStream(std::string_view url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading) {
+AudioClip::SoundType AudioClip::GetTypeOfFile(const std::string& path) {
     using Entry = std::pair<std::string_view, SoundType>;
-    static constexpr Entry kTypes[] = {{"mp2", kMPEG}, {"mp3", kMPEG}, {"wav", kWAV}, {"it", kIT},
-                                       {"xm", kXM},    {"s3m", kS3M},  {"mod", kMOD}};
-    const std::string extension = ToLowerCopy(GetExtension(std::string(url)));
-    const Entry* const entry = std::ranges::find(kTypes, extension, &Entry::first);
-    if (entry == std::end(kTypes)) {
-        ReportMessage(FormatString("Streaming of '%s' on this platform is not supported", extension.c_str()));
+    static constexpr Entry kTypes[] = {{"aiff", kAIFF}, {"it", kIT},   {"mod", kMOD}, {"mp2", kMPEG}, {"mp3", kMPEG},
+                                       {"ogg", kOgg},   {"s3m", kS3M}, {"wav", kWAV}, {"xm", kXM}};
+    const Entry* const entry = std::ranges::find(kTypes, ToLowerCopy(GetExtension(path)), &Entry::first);
+    return entry == std::end(kTypes) ? kUnknown : entry->second;
+}
+
+bool AudioClip::InitStream(const std::string& url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading) {
+    m_Type = GetTypeOfFile(url);
+    if (m_Type == kUnknown || m_Type == kAIFF || m_Type == kOgg) {
+        ReportMessage("Streaming of '" + ToLowerCopy(GetExtension(url)) + "' on this platform is not supported");
         return false;
     }
-    m_Type = entry->second;
     m_Stream = kCompressedInMemory;
     m_Download = std::move(download);
     m_IsFromDownload = true;

@@ -25,11 +25,13 @@ public:
     /// Null when there is nothing to play.
     const std::shared_ptr<const Sound>& GetSound() const { return m_Sound; }
 
-    /// For importers: the bytes of a file, to be stored.
+    /// By the extension of a path or an address.
+    static SoundType GetTypeOfFile(const std::string& path);
+    /// The bytes of a sound file. They are stored with the clip, or loaded when it awakes.
     void SetAudioData(std::vector<uint8_t> bytes, SoundType type, LoadType loadType);
     /// Makes it play what a download brings: once that is complete, or else as soon as its beginning is there. False,
     /// with a report, when the address names no format that can be streamed.
-    bool InitStream(std::string_view url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading);
+    bool InitStream(const std::string& url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading);
 
     void Awake(AwakeMode mode) override;
     void AwakeOnLoadingThread() override { Load(); }

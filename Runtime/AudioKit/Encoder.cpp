@@ -2,48 +2,39 @@
 
 #include "Runtime/AudioKit/AudioTypes.h"
 
-#include <sndfile.h>
+#include <cstring>
 
 namespace {
 
-struct MemoryFile {
-    std::vector<uint8_t> bytes;
-    sf_count_t position = 0;
-
-    static MemoryFile& Of(void* self) { return *static_cast<MemoryFile*>(self); }
-
-    sf_count_t Seek(sf_count_t offset, int origin) {
-        return position = offset + (origin == SEEK_SET ? 0 : origin == SEEK_CUR ? position : std::ssize(bytes));
-    }
-    sf_count_t Write(const void* buffer, sf_count_t size) {
-        bytes.resize(static_cast<size_t>(std::max(std::ssize(bytes), position + size)));
-        std::copy_n(static_cast<const uint8_t*>(buffer), size, bytes.begin() + position);
-        position += size;
-        return size;
-    }
+struct WaveHeader {
+    char fileTag[4] = {'R', 'I', 'F', 'F'};
+    uint32_t restSize;
+    char formatTag[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
+    uint32_t formatSize = 16;
+    uint16_t encoding = 1; // whole numbers
+    uint16_t channels;
+    uint32_t sampleRate, bytesPerSecond;
+    uint16_t bytesPerFrame, bitsPerSample = 16;
+    char dataTag[4] = {'d', 'a', 't', 'a'};
+    uint32_t dataSize;
 };
 
 } // namespace
 
-std::vector<uint8_t> EncodeSound(std::span<const float> samples, int channels, int sampleRate, SoundEncoding encoding) {
-    SF_VIRTUAL_IO access = {
-        .get_filelen = [](void* self) { return std::ssize(MemoryFile::Of(self).bytes); },
-        .seek = [](sf_count_t offset, int origin, void* self) { return MemoryFile::Of(self).Seek(offset, origin); },
-        .read = [](void*, sf_count_t, void*) { return sf_count_t(0); },
-        .write = [](const void* buffer, sf_count_t size, void* self) { return MemoryFile::Of(self).Write(buffer, size); },
-        .tell = [](void* self) { return MemoryFile::Of(self).position; }};
-    SF_INFO info = {};
-    info.samplerate = sampleRate;
-    info.channels = channels;
-    info.format = encoding == SoundEncoding::Wave ? SF_FORMAT_WAV | SF_FORMAT_PCM_16 : SF_FORMAT_OGG | SF_FORMAT_VORBIS;
-
-    MemoryFile memory;
-    SNDFILE* const file = sf_open_virtual(&access, SFM_WRITE, &info, &memory);
-    if (!file) throw SoundError(sf_strerror(nullptr));
-    sf_command(file, SFC_SET_CLIPPING, nullptr, SF_TRUE);
-    constexpr size_t kSamplesAtOnce = 8192; // the Vorbis encoder keeps them on its stack
-    for (size_t done = 0; done < samples.size(); done += kSamplesAtOnce)
-        sf_write_float(file, &samples[done], static_cast<sf_count_t>(std::min(kSamplesAtOnce, samples.size() - done)));
-    sf_close(file);
-    return std::move(memory.bytes);
+std::vector<uint8_t> EncodeWave(std::span<const float> samples, int channels, int sampleRate) {
+    std::vector<uint8_t> bytes(sizeof(WaveHeader) + samples.size() * sizeof(int16_t));
+    const WaveHeader header = {.restSize = static_cast<uint32_t>(bytes.size() - offsetof(WaveHeader, formatTag)),
+                               .channels = static_cast<uint16_t>(channels),
+                               .sampleRate = static_cast<uint32_t>(sampleRate),
+                               .bytesPerSecond = static_cast<uint32_t>(sampleRate * channels * sizeof(int16_t)),
+                               .bytesPerFrame = static_cast<uint16_t>(channels * sizeof(int16_t)),
+                               .dataSize = static_cast<uint32_t>(bytes.size() - sizeof(WaveHeader))};
+    std::memcpy(bytes.data(), &header, sizeof header);
+    uint8_t* next = bytes.data() + sizeof header;
+    for (const float sample : samples) {
+        const auto value = static_cast<int16_t>(std::lrint(ClampSetting(sample, -1, 1) * INT16_MAX));
+        std::memcpy(next, &value, sizeof value);
+        next += sizeof value;
+    }
+    return bytes;
 }

@@ -4,7 +4,5 @@
 #include <span>
 #include <vector>
 
-enum class SoundEncoding { Wave, Vorbis };
-
-/// The bytes of a sound file: WAV of 16 bits, or Ogg. `samples` has those of each frame side by side.
-std::vector<uint8_t> EncodeSound(std::span<const float> samples, int channels, int sampleRate, SoundEncoding encoding);
+/// The bytes of a WAV file of 16 bits. `samples` has those of each frame side by side, from -1 to 1.
+std::vector<uint8_t> EncodeWave(std::span<const float> samples, int channels, int sampleRate);

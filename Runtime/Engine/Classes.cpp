@@ -1,5 +1,10 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/Audio/AudioFilters.h"
+#include "Runtime/Audio/AudioListener.h"
+#include "Runtime/Audio/AudioManager.h"
+#include "Runtime/Audio/AudioReverbZone.h"
+#include "Runtime/Audio/AudioSource.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/TagManager.h"
@@ -107,4 +112,15 @@ void RegisterIncludedClasses() {
     RegisterClass<ParticleRenderer>();
     RegisterClass<LineRenderer>();
     RegisterClass<TrailRenderer>();
+    RegisterClass<AudioManager>();
+    RegisterClass<AudioClip>();
+    RegisterClass<AudioSource>();
+    RegisterClass<AudioListener>();
+    RegisterClass<AudioLowPassFilter>();
+    RegisterClass<AudioHighPassFilter>();
+    RegisterClass<AudioDistortionFilter>();
+    RegisterClass<AudioEchoFilter>();
+    RegisterClass<AudioChorusFilter>();
+    RegisterClass<AudioReverbFilter>();
+    RegisterClass<AudioReverbZone>();
 }

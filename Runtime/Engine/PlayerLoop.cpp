@@ -1,6 +1,7 @@
 #include "Runtime/Engine/PlayerLoop.h"
 
 #include "Platform/Window.h"
+#include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
@@ -50,6 +51,7 @@ void PlayerLoop(Window& window) {
     InputManager& input = GetInputManager();
     DelayedCallManager& calls = GetDelayedCallManager();
     PhysicsManager& physics = GetPhysicsManager();
+    AudioManager& audio = GetAudioManager();
 
     if (time.GetFrameCount() > 0) PresentPreviousFrame(window);
     time.WaitForTargetFrameRate(GetEffectiveTargetFrameRate());
@@ -63,6 +65,7 @@ void PlayerLoop(Window& window) {
 
     for (int step = 0; time.StepFixedCycle(); ++step) {
         if (step == 0) physics.BeforeFixedSteps();
+        audio.FixedUpdate();
         GetFixedBehaviourManager().Update();
         physics.FixedStep();
         calls.Update(kAfterFixedUpdate);
@@ -75,6 +78,7 @@ void PlayerLoop(Window& window) {
     physics.AfterUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    audio.Update();
     ParticleEmitter::UpdateAllEmitters();
 
     physics.BeforeRendering();

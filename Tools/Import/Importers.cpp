@@ -13,6 +13,8 @@ std::vector<Object*> ImportPNG(const ImportedFile& file);
 std::vector<Object*> ImportRidge(const ImportedFile& file);
 std::vector<Object*> ImportSVG(const ImportedFile& file);
 std::vector<Object*> ImportShader(const ImportedFile& file);
+std::vector<Object*> ImportSoundFile(const ImportedFile& file);
+std::vector<Object*> ImportSoundRecipe(const ImportedFile& file);
 
 static constexpr std::string_view kFontText = R"(
 Font: {m_DefaultMaterial: ., m_Texture: .}
@@ -26,12 +28,15 @@ std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
         {"model", &ImportModel},
         {"obj", &ImportOBJ},
+        {"ogg", &ImportSoundFile},
         {"otf", &ImportFont, kFontText},
         {"png", &ImportPNG},
         {"ridge", &ImportRidge},
         {"shader", &ImportShader},
+        {"sound", &ImportSoundRecipe},
         {"svg", &ImportSVG},
         {"ttf", &ImportFont, kFontText},
+        {"wav", &ImportSoundFile},
     };
     return importers;
 }

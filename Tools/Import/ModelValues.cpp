@@ -1,8 +1,9 @@
 #include "Tools/Import/ModelValues.h"
 
-#include "Tools/FieldText.h"
-
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
+#include "Tools/FieldText.h"
 
 #include <algorithm>
 #include <charconv>
@@ -110,4 +111,18 @@ int ModelValue::GetCount(std::string_view key, int least, int most, int otherwis
 bool ModelValue::IsSet(std::string_view key) const {
     const std::optional<ModelValue> entry = Find(key);
     return entry && entry->GetTruth();
+}
+
+TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, ContentErrors& errors) {
+    const TextNode& name = like.GetText();
+    for (std::string folder = *name.file; !folder.empty();) {
+        folder = GetParentPath(folder);
+        const std::string path = JoinPath(folder, AddExtension(name.scalar, extension));
+        if (std::string bytes; ReadWholeFileToString(bytes, path)) {
+            TextNode text = ParseText(bytes, path, errors);
+            if (text.kind == TextNode::Kind::Null) like.Fail("'" + name.scalar + "' can't be read.");
+            return text;
+        }
+    }
+    like.Fail("There is no " + extension + " '" + name.scalar + "'.");
 }

@@ -56,3 +56,6 @@ private:
     const TextNode* m_Text;
     const Names* m_Names;
 };
+
+/// The text of the file that `like: Models/Pine` means, looked for from the folder of the file that says so upwards.
+TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, ContentErrors& errors);
