@@ -28,6 +28,8 @@ void AudioBehaviour::ResetMotion() {
     m_Velocity = Vector3f::kZero;
 }
 
-template <class TransferFunction> void AudioBehaviour::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+template <class TransferFunction> void AudioBehaviour::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+}
 
 IMPLEMENT_CLASS(AudioBehaviour)

@@ -31,7 +31,8 @@ AudioClip::SoundType AudioClip::GetTypeOfFile(const std::string& path) {
     return entry == std::end(kTypes) ? kUnknown : entry->second;
 }
 
-bool AudioClip::InitStream(const std::string& url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading) {
+bool AudioClip::InitStream(const std::string& url, std::shared_ptr<const SoundData> download,
+                           bool streamWhileDownloading) {
     m_Type = GetTypeOfFile(url);
     if (m_Type == kUnknown || m_Type == kAIFF || m_Type == kOgg) {
         ReportMessage("Streaming of '" + ToLowerCopy(GetExtension(url)) + "' on this platform is not supported");

@@ -9,7 +9,17 @@ class AudioClip : public NamedObject {
 public:
     enum LoadType : int32_t { kDecodeOnLoad, kCompressedInMemory, kStreamFromDisk };
     /// Only stored: the bytes themselves say how they are decoded.
-    enum SoundType : int32_t { kUnknown = 0, kAIFF = 2, kIT = 10, kMOD = 12, kMPEG = 13, kOgg = 14, kS3M = 17, kWAV = 20, kXM = 21 };
+    enum SoundType : int32_t {
+        kUnknown = 0,
+        kAIFF = 2,
+        kIT = 10,
+        kMOD = 12,
+        kMPEG = 13,
+        kOgg = 14,
+        kS3M = 17,
+        kWAV = 20,
+        kXM = 21
+    };
 
     /// What plays it stops.
     ~AudioClip() override { ReleaseSound(); }

@@ -27,6 +27,8 @@ void AudioListener::ApplyFilters() {
     if (m_Node.IsInList()) AudioFilter::AddAllTo(GetMixer().GetMasterGroup(), *GetGameObject());
 }
 
-template <class TransferFunction> void AudioListener::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+template <class TransferFunction> void AudioListener::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+}
 
 IMPLEMENT_CLASS(AudioListener)

@@ -144,7 +144,8 @@ ChannelSettings AudioSource::ComputeSettings(const Playback& playback, int chann
         const float spread = EvaluateAtDistance(m_SpreadCustomCurve, distance) * 360;
         const SpeakerGains inSpace =
             GetDirectionGains(ears, m_Position, spread, channels) * ClampSetting(GetRolloff(distance), 0, 1);
-        settings.gains = settings.gains.Map(inSpace, [&](float flat, float placed) { return Lerp(flat, placed, panLevel); });
+        settings.gains =
+            settings.gains.Map(inSpace, [&](float flat, float placed) { return Lerp(flat, placed, panLevel); });
         settings.pitch *=
             GetDopplerShift(ears, m_Position, m_Velocity, m_DopplerLevel * manager.GetDopplerFactor() * panLevel);
     }

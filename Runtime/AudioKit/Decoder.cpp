@@ -67,7 +67,8 @@ private:
     }
 
     size_t ReadAllChannels(float* samples, size_t frames) {
-        return static_cast<size_t>(std::max<sf_count_t>(sf_readf_float(m_File, samples, static_cast<sf_count_t>(frames)), 0));
+        return static_cast<size_t>(
+            std::max<sf_count_t>(sf_readf_float(m_File, samples, static_cast<sf_count_t>(frames)), 0));
     }
 
     size_t ReadFrames(float* samples, size_t frames) override {

@@ -34,7 +34,8 @@ void DistortionEffect::Process(std::span<float> mix) {
     for (float& sample : mix) sample = sample * (1 + m_Drive) / (1 + m_Drive * std::abs(sample));
 }
 
-DelayLine::DelayLine(float milliseconds) : m_Samples(2 * static_cast<size_t>(milliseconds * kFramesInMillisecond + 4)) {}
+DelayLine::DelayLine(float milliseconds)
+    : m_Samples(2 * static_cast<size_t>(milliseconds * kFramesInMillisecond + 4)) {}
 
 float DelayLine::GetSample(size_t frames) const {
     return 2 * frames <= m_Written ? m_Samples[(m_Written - 2 * frames) % m_Samples.size()] : 0;

@@ -1,5 +1,5 @@
-// The mixer adds up to a hundred channels, each directly or through a group with its effects. The sum gets the reverb of
-// the place, the master group's effects and volume, and a limiter.
+// The mixer adds up to a hundred channels, each directly or through a group with its effects. The sum gets the reverb
+// of the place, the master group's effects and volume, and a limiter.
 //
 // The main thread steers it and the output thread renders, under one lock. Nothing slow happens under that lock: sounds
 // are opened before it is taken and freed after, and never by the output thread. A channel that is stopped, paused or
@@ -103,8 +103,8 @@ public:
     /// For the channels that are in space. With a share of 0 nothing more goes into it.
     void SetReverb(const ReverbProperties& properties, float share);
 
-    /// The next frames of the mix, left and right in turn. For the output thread: it never allocates and never waits for
-    /// a file. A stream that isn't ready is late.
+    /// The next frames of the mix, left and right in turn. For the output thread: it never allocates and never waits
+    /// for a file. A stream that isn't ready is late.
     void Render(std::span<float> output);
     /// For when no device sets the pace: here no stream is late.
     void RenderOffline(std::span<float> output);

@@ -11,20 +11,13 @@ struct PropertyRange {
 };
 
 constexpr PropertyRange kRanges[] = {
-    {&ReverbProperties::room, -10000, 0},
-    {&ReverbProperties::roomHF, -10000, 0},
-    {&ReverbProperties::roomRolloff, 0, 10},
-    {&ReverbProperties::decayTime, 0.1f, 20},
-    {&ReverbProperties::decayHFRatio, 0.1f, 2},
-    {&ReverbProperties::reflections, -10000, 1000},
-    {&ReverbProperties::reflectionsDelay, 0, 0.3f},
-    {&ReverbProperties::reverb, -10000, 2000},
-    {&ReverbProperties::reverbDelay, 0, 0.1f},
-    {&ReverbProperties::diffusion, 0, 100},
-    {&ReverbProperties::density, 0, 100},
-    {&ReverbProperties::hfReference, 20, 20000},
-    {&ReverbProperties::roomLF, -10000, 0},
-    {&ReverbProperties::lfReference, 20, 10000},
+    {&ReverbProperties::room, -10000, 0},           {&ReverbProperties::roomHF, -10000, 0},
+    {&ReverbProperties::roomRolloff, 0, 10},        {&ReverbProperties::decayTime, 0.1f, 20},
+    {&ReverbProperties::decayHFRatio, 0.1f, 2},     {&ReverbProperties::reflections, -10000, 1000},
+    {&ReverbProperties::reflectionsDelay, 0, 0.3f}, {&ReverbProperties::reverb, -10000, 2000},
+    {&ReverbProperties::reverbDelay, 0, 0.1f},      {&ReverbProperties::diffusion, 0, 100},
+    {&ReverbProperties::density, 0, 100},           {&ReverbProperties::hfReference, 20, 20000},
+    {&ReverbProperties::roomLF, -10000, 0},         {&ReverbProperties::lfReference, 20, 10000},
 };
 
 constexpr FAudioFXReverbI3DL2Parameters kEnvironments[kUserReverbPreset - 1] = {
@@ -51,7 +44,7 @@ constexpr FAudioFXReverbI3DL2Parameters kEnvironments[kUserReverbPreset - 1] = {
     FAUDIOFX_I3DL2_PRESET_PARKINGLOT,
     FAUDIOFX_I3DL2_PRESET_SEWERPIPE,
     FAUDIOFX_I3DL2_PRESET_UNDERWATER,
-    {100, -1000, 0, 0, 8.39f, 1.39f, -115, 0.002f, 985, 0.03f, 50, 100, 5000},       // drugged
+    {100, -1000, 0, 0, 8.39f, 1.39f, -115, 0.002f, 985, 0.03f, 50, 100, 5000},      // drugged
     {100, -1000, -400, 0, 17.23f, 0.56f, -1713, 0.02f, -613, 0.03f, 60, 100, 5000}, // dizzy
     {100, -1000, -151, 0, 7.56f, 0.91f, -626, 0.02f, 774, 0.03f, 50, 100, 5000},    // psychotic
 };

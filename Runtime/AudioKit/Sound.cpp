@@ -27,5 +27,6 @@ std::shared_ptr<const Sound> DecodeSound(std::shared_ptr<const SoundData> data) 
 }
 
 std::shared_ptr<const Sound> OpenStreamedSound(std::shared_ptr<const SoundData> data) {
-    return std::make_shared<Sound>(Sound{.format = Decoder::Open(data)->GetFormat(), .samples = {}, .streamedData = data});
+    return std::make_shared<Sound>(
+        Sound{.format = Decoder::Open(data)->GetFormat(), .samples = {}, .streamedData = data});
 }

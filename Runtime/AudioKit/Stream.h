@@ -1,6 +1,6 @@
 // Sounds that are decoded while they play. A stream is a ring of frames between two threads that never wait for each
-// other: the streamer's fills it, the mixer's empties it. It starts its sound again at the end and counts its frames on,
-// so a loop is there in time whenever a channel decides to loop.
+// other: the streamer's fills it, the mixer's empties it. It starts its sound again at the end and counts its frames
+// on, so a loop is there in time whenever a channel decides to loop.
 #pragma once
 
 #include "Runtime/AudioKit/Sound.h"

@@ -17,9 +17,8 @@ template <int kStride> float Interpolate(const float* samples, float t) {
 }
 
 /// `position` counts from the second frame of `frames`.
-template <int kChannels>
-void Resample(const float* frames, int64_t position, int64_t step, SpeakerGains gains, const SpeakerGains& endGains,
-              std::span<float> mix) {
+template <int kChannels> void Resample(const float* frames, int64_t position, int64_t step, SpeakerGains gains,
+                                       const SpeakerGains& endGains, std::span<float> mix) {
     const float share = 2 / static_cast<float>(mix.size());
     const SpeakerGains slope = gains.Map(endGains, [&](float from, float to) { return (to - from) * share; });
     for (size_t i = 0; i < mix.size(); i += 2, position += step) {
@@ -61,7 +60,8 @@ void Voice::Mix(std::span<float> mix, std::span<float> secondMix) {
     }
     const size_t frames = mix.size() / 2;
     m_Pitch = Glide(m_Pitch, m_Settings.pitch, frames);
-    const SpeakerGains gains = m_Gains.Map(m_Settings.gains, [&](float now, float set) { return Glide(now, set, frames); });
+    const SpeakerGains gains =
+        m_Gains.Map(m_Settings.gains, [&](float now, float set) { return Glide(now, set, frames); });
     if (!Add(mix, gains)) {
         m_Gains = {};
         return;

@@ -26,17 +26,10 @@ Material:
 
 std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
-        {"model", &ImportModel},
-        {"obj", &ImportOBJ},
-        {"ogg", &ImportSoundFile},
-        {"otf", &ImportFont, kFontText},
-        {"png", &ImportPNG},
-        {"ridge", &ImportRidge},
-        {"shader", &ImportShader},
-        {"sound", &ImportSoundRecipe},
-        {"svg", &ImportSVG},
-        {"ttf", &ImportFont, kFontText},
-        {"wav", &ImportSoundFile},
+        {"model", &ImportModel},         {"obj", &ImportOBJ},           {"ogg", &ImportSoundFile},
+        {"otf", &ImportFont, kFontText}, {"png", &ImportPNG},           {"ridge", &ImportRidge},
+        {"shader", &ImportShader},       {"sound", &ImportSoundRecipe}, {"svg", &ImportSVG},
+        {"ttf", &ImportFont, kFontText}, {"wav", &ImportSoundFile},
     };
     return importers;
 }

@@ -63,7 +63,8 @@ std::vector<ScoreNote> ReadScore(const ModelValue& score) {
     constexpr size_t kMostPhrases = 1000;
     ScoreReader reader;
     for (const ModelValue& phrase : score.IsList() ? score.GetItems(1, kMostPhrases, "phrases") : std::vector{score}) {
-        if (phrase.GetText().kind != TextNode::Kind::Scalar) phrase.Fail("Expected notes, like 'C4 - E4 . | G4 - - -'.");
+        if (phrase.GetText().kind != TextNode::Kind::Scalar)
+            phrase.Fail("Expected notes, like 'C4 - E4 . | G4 - - -'.");
         reader.Read(phrase);
     }
     return std::move(reader.notes);

@@ -10,10 +10,10 @@
 #include "Tools/Import/ModelValues.h"
 
 struct ScoreNote {
-    int key = 0;      ///< in semitones above A4
-    int start = 0;    ///< in steps
+    int key = 0;   ///< in semitones above A4
+    int start = 0; ///< in steps
     int steps = 1;
-    int inChord = 0;  ///< how many notes of its chord stand before it
+    int inChord = 0; ///< how many notes of its chord stand before it
     bool beginsBar = false;
 };
 

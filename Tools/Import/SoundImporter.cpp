@@ -1,5 +1,5 @@
-// Sounds: files that the player can decode are stored as they are, recipes (SoundRecipe.h) as WAV. The text beside a file
-// can say `AudioClip: {m_3D: false, m_Stream: 2}`.
+// Sounds: files that the player can decode are stored as they are, recipes (SoundRecipe.h) as WAV. The text beside a
+// file can say `AudioClip: {m_3D: false, m_Stream: 2}`.
 
 #include "Runtime/Audio/AudioClip.h"
 #include "Runtime/AudioKit/AudioTypes.h"

@@ -8,6 +8,7 @@
 #include "Tools/Import/Score.h"
 
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -26,7 +27,8 @@ float GetInRange(const ModelValue& value, float least, float most) {
 std::vector<float> GetNumbers(const std::optional<ModelValue>& list, std::vector<float> otherwise) {
     if (!list) return otherwise;
     std::vector<float> numbers;
-    for (const ModelValue& item : list->GetItems(1, kMostItems, "a list of numbers")) numbers.push_back(item.GetNumber());
+    for (const ModelValue& item : list->GetItems(1, kMostItems, "a list of numbers"))
+        numbers.push_back(item.GetNumber());
     return numbers;
 }
 
@@ -130,7 +132,8 @@ private:
         float last = 0;
         for (size_t i = 0; i < items.size(); ++i) {
             const auto pair = items[i].IsList() ? items[i].GetItems(2, 2, "[time, number]") : std::vector{items[i]};
-            const size_t end = pair.size() == 2 ? m_Setting.GetFrames(pair[0]) : m_Setting.frames * i / (items.size() - 1);
+            const size_t end =
+                pair.size() == 2 ? m_Setting.GetFrames(pair[0]) : m_Setting.frames * i / (items.size() - 1);
             if (end < values.size()) items[i].Fail("This point comes before the last one.");
             const float value = pair.back().GetNumber() * scale, from = i == 0 ? value : last;
             for (size_t done = 0, count = end - values.size(); done < count; ++done)
@@ -169,8 +172,8 @@ private:
 
     Signal ReadPulses(const ModelValue& curve) {
         const auto jitter = m_Text.Find("jitter");
-        return MakePulses(ReadPitch(curve), GetNumbers(m_Text.Find("pattern"), {1}), jitter ? GetInRange(*jitter, 0, 1) : 0,
-                          m_Random);
+        return MakePulses(ReadPitch(curve), GetNumbers(m_Text.Find("pattern"), {1}),
+                          jitter ? GetInRange(*jitter, 0, 1) : 0, m_Random);
     }
 
     Signal ReadRing(const ModelValue& modes) {
@@ -231,7 +234,8 @@ private:
                 FadeOut(sound, std::max(release, GetEndFrames()));
             }
             const float late = m_Random.Range(0, kLatestSeconds) + kChordSeconds * static_cast<float>(note.inChord);
-            AddSignal(signal, sound, static_cast<size_t>(note.start) * step + static_cast<size_t>(late * m_Setting.sampleRate),
+            AddSignal(signal, sound,
+                      static_cast<size_t>(note.start) * step + static_cast<size_t>(late * m_Setting.sampleRate),
                       note.beginsBar ? 1 : m_Random.Range(kSoftest, 1));
         }
         return signal;
@@ -252,7 +256,8 @@ private:
             for (const ModelValue& band : bands->GetItems(1, kMostItems, "a list of [frequency, quality, level]")) {
                 const std::vector<ModelValue> items = band.GetItems(3, 3, "[frequency, quality, level]");
                 Signal kept = whole;
-                Filter(kept, Biquad::kBandPass, ReadFrequency(items[0]), GetInRange(items[1], kLeastQuality, kMostQuality));
+                Filter(kept, Biquad::kBandPass, ReadFrequency(items[0]),
+                       GetInRange(items[1], kLeastQuality, kMostQuality));
                 AddSignal(signal, kept, 0, items[2].GetNumber());
             }
         }
@@ -260,15 +265,18 @@ private:
             Normalize(signal, drive->GetNumber());
             for (float& sample : signal) sample /= std::sqrt(1 + sample * sample);
         }
-        if (const auto low = m_Text.Find("lowpass")) Filter(signal, Biquad::kLowPass, ReadFrequency(*low), Biquad::kFlat);
-        if (const auto high = m_Text.Find("highpass")) Filter(signal, Biquad::kHighPass, ReadFrequency(*high), Biquad::kFlat);
+        if (const auto low = m_Text.Find("lowpass"))
+            Filter(signal, Biquad::kLowPass, ReadFrequency(*low), Biquad::kFlat);
+        if (const auto high = m_Text.Find("highpass"))
+            Filter(signal, Biquad::kHighPass, ReadFrequency(*high), Biquad::kFlat);
     }
 
     void ApplyLevels(Signal& signal) {
         if (const auto flutter = m_Text.Find("flutter")) {
             const auto [frequency, share] = flutter->GetPair();
             Signal factors(signal.size(), 1);
-            AddSignal(factors, MakeDrift(signal.size(), std::abs(frequency) / m_Setting.sampleRate, m_Random), 0, share);
+            AddSignal(factors, MakeDrift(signal.size(), std::abs(frequency) / m_Setting.sampleRate, m_Random), 0,
+                      share);
             Multiply(signal, factors);
         }
         if (const auto attack = m_Text.Find("attack")) FadeIn(signal, m_Setting.GetFrames(*attack));
@@ -292,7 +300,8 @@ private:
 SynthesizedSound Part::MakeWholeSound() {
     constexpr float kUsualPeak = 0.7f, kLowestHeard = 20;
     constexpr size_t kStartFrames = 16;
-    const auto kind = m_Text.Find("kind"), loop = m_Text.Find("loop"), hall = m_Text.Find("hall"), peak = m_Text.Find("peak");
+    const auto kind = m_Text.Find("kind"), loop = m_Text.Find("loop"), hall = m_Text.Find("hall"),
+               peak = m_Text.Find("peak");
     SynthesizedSound sound = {.samples = {},
                               .sampleRate = static_cast<int>(m_Setting.sampleRate),
                               .isInSpace = !kind,

@@ -20,7 +20,8 @@ float GetShare(size_t part, size_t whole) { return static_cast<float>(part) / st
 class EchoPath {
 public:
     EchoPath(float frames, float decayFrames)
-        : m_Samples(static_cast<size_t>(frames)), m_Gain(static_cast<float>(std::pow(GetDecayFactor(decayFrames), frames))) {}
+        : m_Samples(static_cast<size_t>(frames)),
+          m_Gain(static_cast<float>(std::pow(GetDecayFactor(decayFrames), frames))) {}
 
     float GetEcho() const { return m_Samples[m_Position]; }
     void Send(float sample) {
@@ -96,7 +97,8 @@ void AddRinging(Signal& signal, float frequency, float level, float decayFrames)
 void AddSignal(Signal& to, const Signal& from, size_t start, float level) {
     if (start >= to.size()) return;
     const float* next = from.data();
-    for (float& sample : std::span(to).subspan(start, std::min(from.size(), to.size() - start))) sample += *next++ * level;
+    for (float& sample : std::span(to).subspan(start, std::min(from.size(), to.size() - start)))
+        sample += *next++ * level;
 }
 
 void Multiply(Signal& signal, const Signal& factors) {
@@ -108,7 +110,8 @@ void Filter(Signal& signal, Biquad::Kind kind, const Signal& frequency, float qu
     Biquad filter;
     float tuned = -1;
     for (size_t i = 0; i < signal.size(); ++i) {
-        if (i % kFramesPerTuning == 0 && frequency[i] != tuned) filter.Tune(std::max(tuned = frequency[i], 0.0f), quality);
+        if (i % kFramesPerTuning == 0 && frequency[i] != tuned)
+            filter.Tune(std::max(tuned = frequency[i], 0.0f), quality);
         signal[i] = filter.Process(signal[i], kind);
     }
 }
@@ -137,7 +140,8 @@ void FadeIn(Signal& signal, size_t frames) {
 }
 
 void FadeOut(Signal& signal, size_t frames) {
-    for (size_t i = 0; i < std::min(frames, signal.size()); ++i) signal[signal.size() - 1 - i] *= Ease(GetShare(i, frames));
+    for (size_t i = 0; i < std::min(frames, signal.size()); ++i)
+        signal[signal.size() - 1 - i] *= Ease(GetShare(i, frames));
 }
 
 void CloseLoop(Signal& signal, size_t overlap) {

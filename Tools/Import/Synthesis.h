@@ -7,14 +7,15 @@
 #include <span>
 #include <vector>
 
-/// The samples of one channel, or a setting with a value for each of them. Times are in frames here, and frequencies are
-/// shares of the sample rate.
+/// The samples of one channel, or a setting with a value for each of them. Times are in frames here, and frequencies
+/// are shares of the sample rate.
 using Signal = std::vector<float>;
 
 /// A wave with these levels of its harmonics; those that would fold over are left out.
 Signal MakeTone(const Signal& frequency, std::span<const float> harmonics);
 Signal MakeNoise(size_t frames, RandomGenerator& random);
-/// Single samples with the levels of a pattern in turn. With a jitter of 1 each is anywhere in its period, at any level.
+/// Single samples with the levels of a pattern in turn. With a jitter of 1 each is anywhere in its period, at any
+/// level.
 Signal MakePulses(const Signal& frequency, std::span<const float> pattern, float jitter, RandomGenerator& random);
 /// Moves smoothly between -1 and 1, to a new place so often.
 Signal MakeDrift(size_t frames, float frequency, RandomGenerator& random);
