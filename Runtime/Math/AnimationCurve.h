@@ -14,11 +14,12 @@
 /// Slopes are in units per second. One of plus infinity makes its segment a step, which holds the earlier key's value.
 template <class T> struct KeyframeOf {
     static constexpr std::string_view kTypeName = "Keyframe";
+    static constexpr T kFlat = T{} * 0;
 
     float time = 0;
     T value{};
-    T inSlope = T{} * 0;
-    T outSlope = T{} * 0;
+    T inSlope = kFlat;
+    T outSlope = kFlat;
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(time, "time");
