@@ -2,6 +2,7 @@
 
 #include "Platform/Folders.h"
 #include "Runtime/Engine/PlayerLoop.h"
+#include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/LoadedLevel.h"
@@ -45,7 +46,11 @@ void CancelQuit() { GetInputManager().SetQuitRequested(false); }
 int GetTargetFrameRate() { return ::GetTargetFrameRate(); }
 void SetTargetFrameRate(int framesPerSecond) { ::SetTargetFrameRate(framesPerSecond); }
 bool GetRunInBackground() { return GetManager<PlayerSettings>()->GetRunInBackground(); }
-void SetRunInBackground(bool runInBackground) { GetManager<PlayerSettings>()->SetRunInBackground(runInBackground); }
+void SetRunInBackground(bool runInBackground) {
+    if (runInBackground == GetRunInBackground()) return;
+    GetManager<PlayerSettings>()->SetRunInBackground(runInBackground);
+    if (runInBackground) PausePlayer(kPlayerRunning);
+}
 
 void CaptureScreenshot(const std::string& fileName) { RequestScreenshot(fileName); }
 

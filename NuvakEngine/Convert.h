@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Runtime/Scripting/ScriptExceptions.h"
+#include "Runtime/BaseClasses/ScriptException.h"
 
 #include <cmath>
 #include <concepts>

@@ -1,7 +1,7 @@
 #include "NuvakEngine/Input.h"
 
+#include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Input/InputManager.h"
-#include "Runtime/Scripting/ScriptExceptions.h"
 #include "Runtime/Settings/ScreenManager.h"
 
 static int CheckKey(int keyCode) {

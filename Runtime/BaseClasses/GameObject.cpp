@@ -7,6 +7,46 @@
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+/// The active game objects by name. An object leaves its list without a word, so the names that nobody has any more are
+/// swept out whenever the number of names has doubled.
+class NameIndex {
+public:
+    ActiveGameObjectLists* Find(std::string_view name) {
+        const auto found = m_Lists.find(name);
+        return found != m_Lists.end() && !found->second.IsEmpty() ? &found->second : nullptr;
+    }
+
+    ActiveGameObjectLists& FindOrAdd(const std::string& name) {
+        if (m_Lists.size() > m_SweepSize) {
+            std::erase_if(m_Lists, [](const auto& entry) { return entry.second.IsEmpty(); });
+            m_SweepSize = std::max(kLeastSweepSize, 2 * m_Lists.size());
+        }
+        return m_Lists[name];
+    }
+
+private:
+    static constexpr size_t kLeastSweepSize = 1024;
+
+    struct Hash : std::hash<std::string_view> {
+        using is_transparent = void;
+    };
+
+    std::unordered_map<std::string, ActiveGameObjectLists, Hash, std::equal_to<>> m_Lists;
+    size_t m_SweepSize = kLeastSweepSize;
+};
+
+NameIndex& GetNameIndex() {
+    static auto* index = new NameIndex; // outlives every game object with static storage
+    return *index;
+}
+
+} // namespace
+
+ActiveGameObjectLists* FindActiveGameObjectsNamed(std::string_view name) { return GetNameIndex().Find(name); }
 
 ActiveGameObjectLists& GetActiveGameObjectLists() {
     static auto* lists = new ActiveGameObjectLists; // outlives every game object with static storage
@@ -96,6 +136,7 @@ void GameObject::Deactivate(DeactivateMode mode) {
     m_IsActive = false;
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
     m_ActiveNode.RemoveFromList();
+    m_NamedNode.RemoveFromList();
 }
 
 void GameObject::WillDestroy() {
@@ -103,6 +144,12 @@ void GameObject::WillDestroy() {
     m_IsBeingDestroyed = true;
     Deactivate(kDeactivateToDestroyAll);
     for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->WillDestroy();
+}
+
+void GameObject::SetName(std::string_view name) {
+    if (name == m_Name) return;
+    m_Name = name;
+    LinkIntoNamedList();
 }
 
 void GameObject::SetLayer(int layer) {
@@ -128,7 +175,7 @@ int GameObject::ComputeSupportedMessages() {
 
 void GameObject::UpdateSupportedMessages() {
     const int before = std::exchange(m_SupportedMessages, kSupportedMessagesUnknown);
-    if (auto* transform = GetComponent<Transform>()) transform->ListenersChanged();
+    if (Transform* transform = GetComponent<Transform>()) transform->ListenersChanged();
     if (m_IsBeingDestroyed || !IsActive() || ComputeSupportedMessages() == before) return;
     for (int i = 0; i < GetComponentCount(); ++i)
         GetComponentAtIndex(i)->SupportedMessagesDidChange(m_SupportedMessages);
@@ -136,9 +183,13 @@ void GameObject::UpdateSupportedMessages() {
 
 void GameObject::LinkIntoActiveList() {
     m_ActiveNode.RemoveFromList();
-    if (!IsActive()) return;
-    ActiveGameObjectLists& lists = GetActiveGameObjectLists();
-    (m_Tag ? lists.tagged : lists.untagged).push_back(m_ActiveNode);
+    if (IsActive()) GetActiveGameObjectLists().ForTag(m_Tag).push_back(m_ActiveNode);
+    LinkIntoNamedList();
+}
+
+void GameObject::LinkIntoNamedList() {
+    m_NamedNode.RemoveFromList();
+    if (m_ActiveNode.IsInList()) GetNameIndex().FindOrAdd(m_Name).ForTag(m_Tag).push_back(m_NamedNode);
 }
 
 void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {

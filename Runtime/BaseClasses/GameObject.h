@@ -34,11 +34,11 @@ class Component : public EditorExtension {
 public:
     ~Component() override;
 
-    GameObject* GetGameObject() const { return m_GameObject; }
+    Checked<GameObject> GetGameObject() const { return m_GameObject; }
     bool IsActive() const;
 
     /// The first component of a kind beside this one, or null.
-    template <class T> T* GetComponent() const;
+    template <class T> Checked<T> GetComponent() const;
 
     /// The game object's name; the class name without one.
     std::string_view GetName() const override;
@@ -81,7 +81,7 @@ public:
             if (IsDerivedFromClassID(componentClassID, classID)) return component;
         return nullptr;
     }
-    template <class T> T* GetComponent() const { return DynamicCast<T>(FindComponentOfClass(T::kClassID)); }
+    template <class T> Checked<T> GetComponent() const { return DynamicCast<T>(FindComponentOfClass(T::kClassID)); }
     int CountComponentsOfClass(int classID) const;
     /// -1 when the component isn't here.
     int FindComponentIndex(const Component* component) const;
@@ -117,13 +117,14 @@ public:
     void CheckConsistency() override;
     void ResetToDefaults() override;
     std::string_view GetName() const override { return m_Name; }
-    void SetName(std::string_view name) override { m_Name = name; }
+    void SetName(std::string_view name) override;
     void ResetTransientState() override;
     void SetHideFlags(int flags) override;
 
 private:
     bool IsOwnComponent(size_t index) const;
     void LinkIntoActiveList();
+    void LinkIntoNamedList();
 
     SmallVector<std::pair<int, LazyObjectPtr<Component>>, 3> m_Components; // with their class IDs
     uint32_t m_Layer = 0;
@@ -133,6 +134,7 @@ private:
     int m_SupportedMessages = 0;
     std::string m_Name;
     ListNode<GameObject> m_ActiveNode{*this};
+    ListNode<GameObject> m_NamedNode{*this};
 };
 
 inline bool Component::IsActive() const {
@@ -140,7 +142,7 @@ inline bool Component::IsActive() const {
     return gameObject && gameObject->IsActive();
 }
 
-template <class T> T* Component::GetComponent() const {
+template <class T> Checked<T> Component::GetComponent() const {
     const GameObject* gameObject = GetGameObject();
     return gameObject ? gameObject->GetComponent<T>() : nullptr;
 }
@@ -151,5 +153,10 @@ template <class T> T* Component::GetComponent() const {
 struct ActiveGameObjectLists {
     List<Nuvak::GameObject> tagged;
     List<Nuvak::GameObject> untagged;
+
+    List<Nuvak::GameObject>& ForTag(int tag) { return tag ? tagged : untagged; }
+    bool IsEmpty() const { return tagged.empty() && untagged.empty(); }
 };
 ActiveGameObjectLists& GetActiveGameObjectLists();
+/// Those of one name, in the order in which they became active or got it. Null when there are none.
+ActiveGameObjectLists* FindActiveGameObjectsNamed(std::string_view name);

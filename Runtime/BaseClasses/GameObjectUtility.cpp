@@ -184,13 +184,13 @@ bool CanRemoveComponent(const Component& component, std::string& error) {
 static void PrepareHierarchyForDestroy(GameObject& gameObject) {
     // Somebody who is told of the end may destroy a father, too.
     if (!gameObject.IsBeingDestroyed()) gameObject.WillDestroy();
-    if (const auto* transform = gameObject.GetComponent<Transform>())
+    if (const Transform* transform = gameObject.GetComponent<Transform>())
         for (int i = 0; i < transform->GetChildCount(); ++i)
             if (GameObject* child = transform->GetChild(i)->GetGameObject()) PrepareHierarchyForDestroy(*child);
 }
 
 static void DeleteHierarchy(GameObject& gameObject) {
-    if (const auto* transform = gameObject.GetComponent<Transform>())
+    if (const Transform* transform = gameObject.GetComponent<Transform>())
         for (int i = 0; i < transform->GetChildCount(); ++i)
             if (GameObject* child = transform->GetChild(i)->GetGameObject()) DeleteHierarchy(*child);
     for (int i = 0; i < gameObject.GetComponentCount(); ++i) Object::DeleteObject(gameObject.GetComponentAtIndex(i));
@@ -231,7 +231,7 @@ void DestroyObjectImmediate(Object* object, bool force) {
 
     const KeepDeletedObjects keep;
     auto* component = DynamicCast<Component>(object);
-    auto* gameObject = component ? component->GetGameObject() : DynamicCast<GameObject>(object);
+    auto* gameObject = component ? component->GetGameObject().Get() : DynamicCast<GameObject>(object);
     if ((gameObject && gameObject->IsBeingDestroyed()) || (component && component->IsBeingDestroyed())) {
         ReportMessage("Destroying object multiple times. Don't use DestroyImmediate on the same object in OnDisable or "
                       "OnDestroy.");
@@ -241,7 +241,7 @@ void DestroyObjectImmediate(Object* object, bool force) {
         DestroyComponent(*component, force);
     else if (gameObject) {
         PrepareHierarchyForDestroy(*gameObject);
-        if (auto* transform = gameObject->GetComponent<Transform>()) transform->RemoveFromParent();
+        if (Transform* transform = gameObject->GetComponent<Transform>()) transform->RemoveFromParent();
         DeleteHierarchy(*gameObject);
     } else
         Object::DeleteObject(object);

@@ -17,7 +17,7 @@ Nuvak::Component* CheckComponentAddition(Nuvak::GameObject& gameObject, int clas
 /// The same by class name; the prefix "NuvakEngine." is allowed.
 Nuvak::Component* AddComponentByClassName(Nuvak::GameObject& gameObject, std::string_view className,
                                           std::string* error = nullptr);
-template <class T> T* AddComponent(Nuvak::GameObject& gameObject) {
+template <class T> Checked<T> AddComponent(Nuvak::GameObject& gameObject) {
     return static_cast<T*>(CheckComponentAddition(gameObject, T::kClassID));
 }
 

@@ -2,6 +2,7 @@
 // answer null for a target that is gone or of another class.
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
 #include "Runtime/BaseClasses/Object.h"
 
 #include <cstdint>
@@ -11,6 +12,7 @@ template <class T> class PPtr {
 public:
     PPtr() = default;
     PPtr(const T* object) : m_InstanceID(object ? object->GetInstanceID() : 0) {}
+    template <class U> PPtr(Checked<U> object) : PPtr(object.Get()) {}
 
     T* Get() const { return DynamicCast<T>(FindOrLoadObject(m_InstanceID)); }
     operator T*() const { return Get(); }

@@ -303,12 +303,12 @@ static Transform* FindChild(const Transform& father, std::string_view name) {
     return nullptr;
 }
 
-Transform* Transform::Find(std::string_view path) {
+Checked<Transform> Transform::Find(std::string_view path) {
     for (Transform* transform = this;;) {
         if (path.starts_with('/')) return FindTransformByAbsolutePath(path);
         const size_t slash = path.find('/');
         const std::string_view name = path.substr(0, slash);
-        transform = name == ".." ? transform->GetParent() : FindChild(*transform, name);
+        transform = name == ".." ? transform->GetParent().Get() : FindChild(*transform, name);
         if (!transform || slash == path.npos) return transform;
         path.remove_prefix(slash + 1);
     }
@@ -320,11 +320,11 @@ Transform* FindTransformByAbsolutePath(std::string_view path) {
     if (path.empty()) return nullptr;
     const size_t slash = path.find('/');
 
-    ActiveGameObjectLists& lists = GetActiveGameObjectLists();
-    for (auto* list : {&lists.tagged, &lists.untagged})
+    ActiveGameObjectLists* named = FindActiveGameObjectsNamed(path.substr(0, slash));
+    if (!named) return nullptr;
+    for (auto* list : {&named->tagged, &named->untagged})
         for (Nuvak::GameObject& gameObject : *list) {
-            if (gameObject.GetName() != path.substr(0, slash)) continue;
-            auto* transform = gameObject.GetComponent<Transform>();
+            Transform* transform = gameObject.GetComponent<Transform>();
             if (!transform || (onlyRoots && transform->GetParent())) continue;
             if (slash == path.npos) return transform;
             Transform* found = transform->Find(path.substr(slash + 1));

@@ -90,9 +90,14 @@ public:
     /// What the world matrix does beside moving and turning. The identity unless one of `scaleTypes` occurs.
     Matrix4x4f GetWorldScaleMatrix(int scaleTypes) const;
 
-    Transform* GetParent() const { return m_Father; }
+    Checked<Transform> GetParent() const { return m_Father; }
     int GetChildCount() const { return static_cast<int>(m_Children.size()); }
-    Transform* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
+    /// Throws for an index that no child has.
+    Checked<Transform> GetChild(int index) const {
+        if (static_cast<size_t>(index) >= m_Children.size()) [[unlikely]]
+            ThrowIndexOutOfRange();
+        return m_Children[static_cast<size_t>(index)];
+    }
     Transform& GetRoot();
     int GetDepth() const;
     /// Also true for the transform itself.
@@ -105,7 +110,7 @@ public:
     void LeaveHierarchy();
 
     /// The descendant at a path of names. ".." leads to the father, a leading '/' to the roots.
-    Transform* Find(std::string_view path);
+    Checked<Transform> Find(std::string_view path);
 
     /// Something at this transform changed: drops the kept matrices from here down and tells the components.
     void NotifyChanged(int change) {

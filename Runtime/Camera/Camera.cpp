@@ -33,24 +33,24 @@ Camera::~Camera() {
     if (IsRegistered()) Camera::UnregisterFromManagers();
 }
 
-Camera* Camera::GetMain() {
+Checked<Camera> Camera::GetMain() {
     for (const Nuvak::GameObject& gameObject : GetActiveGameObjectLists().tagged)
         if (gameObject.GetTag() == kMainCameraTag)
-            if (auto* camera = gameObject.GetComponent<Camera>(); camera && camera->GetEnabled()) return camera;
+            if (Camera* camera = gameObject.GetComponent<Camera>(); camera && camera->GetEnabled()) return camera;
     return nullptr;
 }
 
-Camera* Camera::GetCurrent() { return s_Current; }
+Checked<Camera> Camera::GetCurrent() { return s_Current; }
 
 // Geometry. A camera that a script destroys while it renders has no transform for the rest of that picture.
 
 Matrix4x4f Camera::GetPose() const {
-    const auto* transform = GetComponent<Transform>();
+    const Transform* transform = GetComponent<Transform>();
     return transform ? transform->GetWorldTRMatrix() : Matrix4x4f();
 }
 
 Matrix4x4f Camera::GetInversePose() const {
-    const auto* transform = GetComponent<Transform>();
+    const Transform* transform = GetComponent<Transform>();
     return transform ? transform->GetWorldTRInverseMatrix() : Matrix4x4f();
 }
 
@@ -232,9 +232,9 @@ void Camera::SetCameraShaderValues() const {
 
 Nuvak::Material* Camera::GetSkyboxMaterial() const {
     if (m_ClearFlags != kClearToSkybox) return nullptr;
-    const auto* own = GetComponent<Skybox>();
+    const Skybox* own = GetComponent<Skybox>();
     Nuvak::Material* material = own && own->GetEnabled() ? own->GetMaterial() : nullptr;
-    return material ? material : RenderSettings::GetSkybox();
+    return material ? material : RenderSettings::GetSkybox().Get();
 }
 
 void Camera::Clear(bool hasSkybox) const {
@@ -260,7 +260,8 @@ void Camera::UnregisterFromManagers() {
 
 void Camera::Awake(AwakeMode mode) {
     Super::Awake(mode);
-    if (!(mode & kAwakeLoaded) && IsRegistered()) RegisterWithManagers(); // its depth may be another
+    auto* manager = GetManager<RenderManager>();
+    if (manager && !(mode & kAwakeLoaded) && IsRegistered()) manager->AddCamera(*this); // its depth may be another
     UpgradeClearFlags();
 }
 
@@ -269,7 +270,7 @@ void Camera::UpgradeClearFlags() {
     if (m_ClearFlags >= kClearToSkybox && m_ClearFlags <= kDontClear) return;
     constexpr uint32_t kDepthBit = 256, kColorBit = 16384;
     const uint32_t bits = std::exchange(m_ClearFlags, kClearToSkybox);
-    const auto* skybox = GetComponent<Skybox>();
+    const Skybox* skybox = GetComponent<Skybox>();
     if (skybox && skybox->GetEnabled() && !m_Orthographic && RenderSettings::GetSkybox()) return;
     if (bits == 0) m_ClearFlags = kDontClear;
     if (bits == kDepthBit) m_ClearFlags = kClearDepthOnly;

@@ -39,9 +39,9 @@ public:
     ~Camera() override;
 
     /// The first enabled camera of an active game object with the tag "MainCamera"; null without one.
-    static Camera* GetMain();
+    static Checked<Camera> GetMain();
     /// The one that renders now; null in between.
-    static Camera* GetCurrent();
+    static Checked<Camera> GetCurrent();
 
     float GetNear() const { return m_Near; }
     float GetFar() const { return m_Far; }
@@ -49,7 +49,7 @@ public:
     float GetDepth() const { return m_Depth; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
     /// Null for the window.
-    RenderTexture* GetTargetTexture() const { return m_TargetTexture; }
+    Checked<RenderTexture> GetTargetTexture() const { return m_TargetTexture; }
     Vector3f GetPosition() const;
     /// How fast it moved between its last two pictures.
     const Vector3f& GetVelocity() const { return m_Velocity; }

@@ -4,7 +4,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/BuiltinTextures.h"
 
-Nuvak::Material* RenderSettings::GetSkybox() { return GetRenderSettings().m_SkyboxMaterial; }
+Checked<Nuvak::Material> RenderSettings::GetSkybox() { return GetRenderSettings().m_SkyboxMaterial; }
 void RenderSettings::SetSkybox(Nuvak::Material* material) { GetRenderSettings().m_SkyboxMaterial = material; }
 void RenderSettings::SetAmbientLight(const ColorRGBAf& color) { GetRenderSettings().m_AmbientLight = color; }
 

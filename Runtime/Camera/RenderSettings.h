@@ -9,7 +9,7 @@ class RenderSettings : public LevelGameManager {
     DECLARE_CLASS(RenderSettings, LevelGameManager)
 public:
     // The sky of the level that runs, for all cameras without one of their own. Null for none.
-    static Nuvak::Material* GetSkybox();
+    static Checked<Nuvak::Material> GetSkybox();
     static void SetSkybox(Nuvak::Material* material);
     static void SetAmbientLight(const ColorRGBAf& color);
 

@@ -9,7 +9,7 @@ class Camera;
 class Skybox : public Behaviour {
     DECLARE_CLASS(Skybox, Behaviour)
 public:
-    Nuvak::Material* GetMaterial() const { return m_CustomSkybox; }
+    Checked<Nuvak::Material> GetMaterial() const { return m_CustomSkybox; }
 
 private:
     PPtr<Nuvak::Material> m_CustomSkybox;

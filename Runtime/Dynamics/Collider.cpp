@@ -23,7 +23,7 @@ void Collider::InitializeClass() {
 
 Collider* Collider::Of(ShapeId shape) { return static_cast<Collider*>(GetPhysicsScene().GetUserData(shape)); }
 
-Rigidbody* Collider::GetRigidbody() const {
+Checked<Rigidbody> Collider::GetRigidbody() const {
     const PhysicsScene& scene = GetPhysicsScene();
     return static_cast<Rigidbody*>(scene.GetUserData(scene.GetActor(m_Shape)));
 }
@@ -42,7 +42,13 @@ AABB Collider::GetBounds() const {
 void Collider::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_IsAwake = IsActive();
-    RecreateShape();
+    if (!m_Shape || !m_IsAwake || !m_Enabled || FindAttachedRigidbody() != GetRigidbody()) return RecreateShape();
+
+    // The shape stays, so that its touches go on.
+    GetPhysicsScene().SetMaterial(m_Shape, GetSceneMaterial());
+    SetIsTrigger(m_IsTrigger);
+    UpdatePose();
+    UpdateGeometry();
 }
 
 void Collider::Deactivate(DeactivateMode mode) {
@@ -133,7 +139,7 @@ void Collider::RefreshAttachedMass() {
 
 Rigidbody* Collider::FindAttachedRigidbody() const {
     for (const Transform* transform = GetComponent<Transform>(); transform; transform = transform->GetParent())
-        if (auto* body = transform->GetComponent<Rigidbody>(); body && body->IsInScene()) return body;
+        if (Rigidbody* body = transform->GetComponent<Rigidbody>(); body && body->IsInScene()) return body;
     return nullptr;
 }
 
@@ -188,7 +194,9 @@ void Collider::SetEnabled(bool enabled) {
 }
 
 void Collider::SetIsTrigger(bool isTrigger) {
-    const bool wasTrigger = std::exchange(m_IsTrigger, isTrigger);
+    m_IsTrigger = isTrigger;
+    if (!m_Shape) return;
+    const bool wasTrigger = GetPhysicsScene().GetShape(m_Shape).isTrigger;
     GetPhysicsScene().SetTrigger(m_Shape, isTrigger, IsHitByRays());
     if (isTrigger != wasTrigger) RefreshAttachedMass();
 }

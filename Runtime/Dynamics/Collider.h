@@ -32,7 +32,7 @@ public:
     void SetMaterial(PhysicMaterial* material);
 
     /// The body that has the shape, or null.
-    Rigidbody* GetRigidbody() const;
+    Checked<Rigidbody> GetRigidbody() const;
     /// Who hears of its touches: the body's game object, or its own without a body.
     Nuvak::GameObject& GetReceiver() const;
     /// In the world. Without a shape, only the transform's position.

@@ -10,7 +10,7 @@ void ConstantForce::RegisterWithManagers() {
 void ConstantForce::UnregisterFromManagers() { GetFixedBehaviourManager().Leave(m_FixedUpdatePlace); }
 
 void ConstantForce::FixedUpdate() {
-    auto* body = GetComponent<Rigidbody>();
+    Rigidbody* body = GetComponent<Rigidbody>();
     if (!body) return;
     body->AddForce(m_Force);
     body->AddRelativeForce(m_RelativeForce);

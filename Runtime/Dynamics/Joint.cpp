@@ -16,12 +16,15 @@ void Joint::ResetToDefaults() {
 
 void Joint::CheckConsistency() {
     Super::CheckConsistency();
-    if (m_ConnectedBody == PPtr(GetComponent<Rigidbody>())) m_ConnectedBody = nullptr;
+    if (m_ConnectedBody == PPtr<Rigidbody>(GetComponent<Rigidbody>())) m_ConnectedBody = nullptr;
 }
 
 void Joint::Awake(AwakeMode mode) {
     Super::Awake(mode);
-    Create();
+    if (mode == kAwakeCreated && TiesPresentBodies())
+        ApplySettings();
+    else
+        Create();
 }
 
 void Joint::Deactivate(DeactivateMode mode) {
@@ -31,7 +34,7 @@ void Joint::Deactivate(DeactivateMode mode) {
 
 void Joint::Create() {
     Release();
-    auto* body = GetComponent<Rigidbody>();
+    Rigidbody* body = GetComponent<Rigidbody>();
     if (!body || !IsActive()) return;
     body->EnterScene();
     m_Actors[0] = body->GetActor();
@@ -39,21 +42,38 @@ void Joint::Create() {
     if (Rigidbody* connected = m_ConnectedBody; connected && connected->IsActive()) {
         connected->EnterScene();
         m_Actors[1] = connected->GetActor();
-    } else if (connected) {
-        connected->AddWaitingJoint(m_WaitingNode);
     }
+    if (Rigidbody* connected = m_ConnectedBody) connected->AddConnectedJoint(m_ConnectedNode);
+    m_Joint = GetPhysicsScene().CreateJoint(m_Actors[0], m_Actors[1], MakeSettings(GetFrame(0), GetFrame(1)), this);
+}
 
+JointSettings Joint::MakeSettings(const JointFrame& ownFrame, const JointFrame& connectedFrame) const {
     JointSettings joint;
-    joint.frames[0] = GetFrame(0);
-    joint.frames[1] = GetFrame(1);
+    joint.frames[0] = ownFrame;
+    joint.frames[1] = connectedFrame;
     joint.breakForce = m_BreakForce;
     joint.breakTorque = m_BreakTorque;
     Describe(joint);
-    m_Joint = GetPhysicsScene().CreateJoint(m_Actors[0], m_Actors[1], joint, this);
+    return joint;
+}
+
+bool Joint::TiesPresentBodies() const {
+    if (!GetPhysicsScene().Exists(m_Joint)) return false;
+    const Rigidbody* connected = m_ConnectedBody;
+    return m_Actors[1] == (connected ? connected->GetActor() : ActorId());
+}
+
+/// The frames stay, and with them the pose that counts as 0, but for the part whose field has changed.
+void Joint::ApplySettings() {
+    const auto differ = [](const Vector3f& a, const Vector3f& b) { return Distance(a, b) > 1e-4f * (1 + a.Length()); };
+    const JointFrame fixed = GetPhysicsScene().GetJoint(m_Joint).frames[0], wanted = GetFrame(0);
+    if (differ(fixed.anchor, wanted.anchor)) SetAnchor(m_Anchor);
+    if (!HasWorldAxes() && (differ(fixed.axis, wanted.axis) || differ(fixed.normal, wanted.normal))) UpdateAxes();
+    Change([this](JointSettings& joint) { joint = MakeSettings(joint.frames[0], joint.frames[1]); });
 }
 
 void Joint::Release() {
-    m_WaitingNode.RemoveFromList();
+    m_ConnectedNode.RemoveFromList();
     if (m_Joint) GetPhysicsScene().DestroyJoint(std::exchange(m_Joint, {}));
 }
 
@@ -81,7 +101,7 @@ void Joint::Change(const std::function<void(JointSettings&)>& change) {
     scene.SetJoint(m_Joint, joint);
 }
 
-Rigidbody* Joint::GetConnectedBody() const { return m_ConnectedBody; }
+Checked<Rigidbody> Joint::GetConnectedBody() const { return m_ConnectedBody; }
 
 void Joint::SetConnectedBody(Rigidbody* body) {
     if (m_ConnectedBody == PPtr(body) && GetPhysicsScene().Exists(m_Joint)) return;

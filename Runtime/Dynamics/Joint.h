@@ -19,7 +19,7 @@ class Joint : public Component {
     DECLARE_CLASS(Joint, Component)
 public:
     /// Null for the world. While the body is inactive when the joint is made, the world takes its place.
-    Rigidbody* GetConnectedBody() const;
+    Checked<Rigidbody> GetConnectedBody() const;
     void SetConnectedBody(Rigidbody* body);
     // In the transform's space.
     const Vector3f& GetAnchor() const { return m_Anchor; }
@@ -69,6 +69,9 @@ protected:
 
 private:
     void Release();
+    bool TiesPresentBodies() const;
+    void ApplySettings();
+    JointSettings MakeSettings(const JointFrame& ownFrame, const JointFrame& connectedFrame) const;
     JointFrame GetFrame(int side) const;
 
     PPtr<Rigidbody> m_ConnectedBody;
@@ -79,7 +82,7 @@ private:
 
     JointId m_Joint;
     ActorId m_Actors[2];
-    ListNode<Joint> m_WaitingNode{*this}; // for a connected body that is inactive
+    ListNode<Joint> m_ConnectedNode{*this};
 };
 
 } // namespace Nuvak

@@ -23,7 +23,7 @@ void MeshCollider::InitializeClass() {
     RegisterMessage<MeshCollider, "OnDidModifyMeshDelete", &MeshCollider::MeshDeleted>();
 }
 
-Mesh* MeshCollider::GetSharedMesh() const { return m_Mesh; }
+Checked<Mesh> MeshCollider::GetSharedMesh() const { return m_Mesh; }
 
 void MeshCollider::SetSharedMesh(Mesh* mesh) {
     if (m_Cooked && m_Mesh == PPtr<Mesh>(mesh)) return;
@@ -33,14 +33,19 @@ void MeshCollider::SetSharedMesh(Mesh* mesh) {
 }
 
 void MeshCollider::SetConvex(bool convex) {
-    if (std::exchange(m_Convex, convex) == convex) return;
-    ForgetCookedMesh();
-    UpdateGeometry();
+    m_Convex = convex;
+    RecreateShape();
+}
+
+void MeshCollider::SetSmoothSphereCollisions(bool smooth) {
+    m_SmoothSphereCollisions = smooth;
+    RecreateShape();
 }
 
 void MeshCollider::ResetToDefaults() {
     Super::ResetToDefaults();
-    if (const auto* filter = GetComponent<MeshFilter>(); filter && !GetSharedMesh()) m_Mesh = filter->GetSharedMesh();
+    if (const MeshFilter* filter = GetComponent<MeshFilter>(); filter && !GetSharedMesh())
+        m_Mesh = filter->GetSharedMesh();
 }
 
 void MeshCollider::Deactivate(DeactivateMode mode) {
@@ -52,19 +57,26 @@ std::optional<ShapeGeometry> MeshCollider::MakeGeometry(const Transform& transfo
     Mesh* mesh = m_Mesh;
     if (!mesh) return std::nullopt;
     const Matrix4x4f scale = transform.GetWorldScaleMatrix(kAnyScale);
-    if (m_Cooked && IsSameScale(Matrix3x3f::FromMatrix4x4(scale), m_CookedScale)) return MeshGeometry{m_Cooked};
+    if (CanKeepCookedMesh(*mesh, Matrix3x3f::FromMatrix4x4(scale))) return MeshGeometry{m_Cooked};
 
     const int scaleType = transform.GetWorldScaleType();
     if (scaleType & kAnyScale)
         m_Cooked = mesh->CookPhysicsMesh(m_Convex, scale, scaleType & ScaleTypeNegative);
     else
         m_Cooked = m_Convex ? mesh->GetPhysicsConvexMesh() : mesh->GetPhysicsTriangleMesh();
-    m_CookedScale = Matrix3x3f::FromMatrix4x4(scale);
+    m_CookedFrom = {mesh->GetInstanceID(), mesh->GetGeometryRevision(), m_Convex, Matrix3x3f::FromMatrix4x4(scale)};
     mesh->AddUser(m_MeshNode);
     if (m_Cooked) return MeshGeometry{m_Cooked};
     ReportMessage("The mesh '" + std::string(mesh->GetName()) + "' has nothing to collide with.", kLogError,
                   GetInstanceID());
     return std::nullopt;
+}
+
+/// A shape that stands doesn't follow the changes of its mesh; a new one does.
+bool MeshCollider::CanKeepCookedMesh(const Mesh& mesh, const Matrix3x3f& scale) const {
+    return m_Cooked && m_CookedFrom.meshID == mesh.GetInstanceID() && m_CookedFrom.convex == m_Convex &&
+           IsSameScale(scale, m_CookedFrom.scale) &&
+           (GetGeometry() || m_CookedFrom.revision == mesh.GetGeometryRevision());
 }
 
 void MeshCollider::ForgetCookedMesh() {

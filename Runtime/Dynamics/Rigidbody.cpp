@@ -22,6 +22,7 @@ Rigidbody::~Rigidbody() {
 void Rigidbody::Awake(AwakeMode mode) {
     Super::Awake(mode);
     if (IsPersistent() || !GetComponent<Transform>()) return;
+    if (m_Actor && !(mode & kAwakeLoaded)) ApplySettings();
     if (!IsActive()) {
         CreateActor();
         GetPhysicsScene().SetActive(m_Actor, false);
@@ -42,7 +43,8 @@ void Rigidbody::CreateActor() {
 
 /// One by one, so that a bad value costs the body only that value.
 void Rigidbody::ApplySettings() {
-    SetMass(std::exchange(m_Mass, 1));
+    SetIsKinematic(m_IsKinematic);
+    SetMass(std::exchange(m_Mass, GetPhysicsScene().GetBody(m_Actor).mass));
     SetDrag(m_Drag);
     SetAngularDrag(m_AngularDrag);
     SetUseGravity(m_UseGravity);
@@ -59,7 +61,10 @@ void Rigidbody::EnterScene() {
     manager.GetScene().SetContactReporting(m_Actor, GetWantedContactReports(*GetGameObject()));
     manager.AddToDepthBucket(m_Transform->GetDepth(), m_BucketNode);
     UpdateMassDistribution();
-    while (!m_WaitingJoints.empty()) m_WaitingJoints.front().Create();
+
+    List<Nuvak::Joint> outdated;
+    outdated.swap(m_ConnectedJoints);
+    while (!outdated.empty()) outdated.front().Create();
 }
 
 void Rigidbody::Deactivate(DeactivateMode mode) {
@@ -127,11 +132,13 @@ void Rigidbody::SetUseGravity(bool useGravity) {
 }
 
 void Rigidbody::SetIsKinematic(bool isKinematic) {
-    if (std::exchange(m_IsKinematic, isKinematic) == isKinematic) return;
+    m_IsKinematic = isKinematic;
+    if (GetPhysicsScene().GetBody(m_Actor).isKinematic == isKinematic) return;
     GetPhysicsScene().SetKinematic(m_Actor, isKinematic);
     m_WasPlaced = m_IsTransformBehind = true;
     m_Pose = GetPhysicsScene().GetPose(m_Actor);
-    UpdateMassDistribution(); // triangles have no volume, the hull that takes their place has
+    if (!m_HasOwnCenterOfMass)
+        UpdateMassDistribution(); // triangles have no volume, the hull that takes their place has
 }
 
 void Rigidbody::SetConstraints(uint32_t constraints) {

@@ -83,8 +83,8 @@ public:
     bool IsInScene() const { return m_BucketNode.IsInList(); }
     /// For an active body. Joints may need it before it awakes.
     void EnterScene();
-    /// The joint is made anew when the body enters the scene.
-    void AddWaitingJoint(ListNode<Nuvak::Joint>& joint) { m_WaitingJoints.push_back(joint); }
+    /// A joint of another body that ties it to this one. It is made anew whenever this body enters the scene.
+    void AddConnectedJoint(ListNode<Nuvak::Joint>& joint) { m_ConnectedJoints.push_back(joint); }
     void UpdateMassDistribution();
 
     // For the manager. Those that write say whether they moved the transform, which then is to be told.
@@ -115,7 +115,7 @@ private:
     ActorId m_Actor;
     Transform* m_Transform = nullptr; // set with the actor
     ListNode<Rigidbody> m_BucketNode{*this};
-    List<Nuvak::Joint> m_WaitingJoints;
+    List<Nuvak::Joint> m_ConnectedJoints;
     PhysicsPose m_PreviousPose, m_Pose; // before and after the last step
     bool m_HasOwnCenterOfMass = false;
     bool m_WasPlaced = true;          // since the last step: there is no way between two poses to show

@@ -31,7 +31,6 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Loading/ResourceManager.h"
-#include "Runtime/Meshes/Font.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/MeshRenderer.h"
@@ -53,6 +52,7 @@
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
+#include "Runtime/Text/Font.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {

@@ -7,6 +7,7 @@
 #include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/Engine/LevelLoading.h"
 #include "Runtime/Engine/PlayerLoop.h"
+#include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
@@ -85,6 +86,7 @@ Player::~Player() {
     ResetScriptStatics();
     GetLoadedLevelState() = {};
     SetTargetFrameRate(-1);
+    ForgetPlayerPause();
     GetBuiltinResourceTable() = {};
     GetTouchInput() = {};
     GetInputEventQueue() = {};
@@ -96,8 +98,7 @@ bool Player::RunFrame() {
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 
     InputManager& input = GetInputManager();
-    if (GetManager<PlayerSettings>()->GetRunInBackground()) SetPaused(false);
-    if (m_IsPaused) {
+    if (GetPlayerPauseState() != kPlayerRunning) {
         SleepSeconds(1.0 / 30);
     } else if (!input.IsQuitRequested()) {
         m_TouchMouse.Update(GetTouchInput(), input, GetInputEventQueue(), GetScreenManager().GetHeight());
@@ -121,20 +122,16 @@ void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAccel
 void Player::Handle(const WindowSizeEvent& event) { GetScreenManager().SetSize(event.width, event.height); }
 
 void Player::Handle(const PauseEvent&) {
-    if (!GetManager<PlayerSettings>()->GetRunInBackground()) SetPaused(true);
+    if (GetManager<PlayerSettings>()->GetRunInBackground()) return;
+    m_IsUserAway = true;
+    ShellSetPaused(true);
 }
 
-void Player::Handle(const ResumeEvent&) { SetPaused(false); }
+void Player::Handle(const ResumeEvent&) {
+    if (std::exchange(m_IsUserAway, false)) ShellSetPaused(false);
+}
 
 void Player::Handle(const QuitEvent&) { GetInputManager().SetQuitRequested(true); }
-
-void Player::SetPaused(bool isPaused) {
-    if (m_IsPaused == isPaused) return;
-    m_IsPaused = isPaused;
-    GetTimeManager().MarkResumed();
-    BroadcastToActiveGameObjects("OnApplicationPause", isPaused);
-    PlayerPrefs::Flush();
-}
 
 void Player::FollowOrientation() {
     ScreenManager& screen = GetScreenManager();

@@ -41,7 +41,6 @@ private:
     void Handle(const PauseEvent& event);
     void Handle(const ResumeEvent& event);
     void Handle(const QuitEvent& event);
-    void SetPaused(bool isPaused);
     void FollowOrientation();
 
     PersistentManager m_PersistentManager;
@@ -50,5 +49,5 @@ private:
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;
     TouchMouse m_TouchMouse;
-    bool m_IsPaused = false;
+    bool m_IsUserAway = false; // coming back ends only the pause that leaving began
 };

@@ -87,7 +87,7 @@ bool RenderTexture::SetActive(RenderTexture* texture) {
     return true;
 }
 
-RenderTexture* RenderTexture::GetActive() { return s_Active; }
+Checked<RenderTexture> RenderTexture::GetActive() { return s_Active; }
 
 bool RenderTexture::CheckNotCreated(const char* message) const {
     if (!IsCreated()) return true;

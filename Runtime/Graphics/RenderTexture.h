@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
 #include "Runtime/Graphics/Texture.h"
 #include "Runtime/Images/ImagePixels.h"
 
@@ -22,7 +23,7 @@ public:
     /// False when that is so already.
     static bool SetActive(RenderTexture* texture);
     /// Null for the window.
-    static RenderTexture* GetActive();
+    static Checked<RenderTexture> GetActive();
 
     void SetWidth(int width);
     void SetHeight(int height);

@@ -4,12 +4,12 @@
 #include "Runtime/Meshes/Renderer.h"
 
 bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box) {
-    const auto* renderer = gameObject.GetComponent<Renderer>();
+    const Renderer* renderer = gameObject.GetComponent<Renderer>();
     if (renderer && gameObject.IsActive() && renderer->HasSomethingToDraw()) {
         box = renderer->GetLocalAABB();
         return true;
     }
-    const auto* filter = gameObject.GetComponent<MeshFilter>();
+    const MeshFilter* filter = gameObject.GetComponent<MeshFilter>();
     const Mesh* mesh = filter ? filter->GetSharedMesh() : nullptr;
     box = mesh ? mesh->GetBounds() : AABB{};
     return mesh != nullptr;

@@ -6,7 +6,6 @@
 #include "Runtime/Meshes/CompressedMesh.h"
 #include "Runtime/Meshes/MeshGeometry.h"
 #include "Runtime/Meshes/TriangleStrips.h"
-#include "Runtime/PhysicsKit/MemoryStream.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -408,27 +407,6 @@ void Mesh::RebuildCollisionTriangles() {
 bool Mesh::CheckCollisionTriangles() const {
     return m_CollisionTriangles.size() % 3 == 0 &&
            std::ranges::all_of(m_CollisionTriangles, [&](uint32_t index) { return index < m_Vertices.size(); });
-}
-
-void Mesh::GeometryChanged() { m_PhysicsTriangleMesh = m_PhysicsConvexMesh = nullptr; }
-
-std::shared_ptr<const CollisionMesh> Mesh::GetPhysicsTriangleMesh() {
-    if (!m_PhysicsTriangleMesh) m_PhysicsTriangleMesh = CookPhysicsMesh(false, {}, false);
-    return m_PhysicsTriangleMesh;
-}
-
-std::shared_ptr<const CollisionMesh> Mesh::GetPhysicsConvexMesh() {
-    if (!m_PhysicsConvexMesh) m_PhysicsConvexMesh = CookPhysicsMesh(true, {}, false);
-    return m_PhysicsConvexMesh;
-}
-
-std::shared_ptr<const CollisionMesh> Mesh::CookPhysicsMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const {
-    if (m_CollisionTriangles.empty()) return nullptr;
-    std::vector<Vector3f> points(m_Vertices.size());
-    TransformDirections3x3(scale, m_Vertices.data(), points.data(), points.size());
-    MemoryStream stream;
-    if (!CollisionMesh::Cook({points, m_CollisionTriangles, convex, mirrors}, stream)) return nullptr;
-    return CollisionMesh::Create(stream);
 }
 
 // Life

@@ -12,7 +12,7 @@
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Vector2f.h"
 #include "Runtime/Math/Vector4f.h"
-#include "Runtime/PhysicsKit/CollisionMesh.h"
+#include "Runtime/Meshes/MeshCooker.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
 #include <array>
@@ -121,10 +121,17 @@ public:
 
     // What the mesh is for the physics kit: its triangles, or the hull around them. Null when it has no area.
     // These two are made once and shared, until the geometry changes.
-    std::shared_ptr<const CollisionMesh> GetPhysicsTriangleMesh();
-    std::shared_ptr<const CollisionMesh> GetPhysicsConvexMesh();
+    std::shared_ptr<const CollisionMesh> GetPhysicsTriangleMesh() {
+        return m_Cooker.GetShared(GetCollisionGeometry(), false);
+    }
+    std::shared_ptr<const CollisionMesh> GetPhysicsConvexMesh() {
+        return m_Cooker.GetShared(GetCollisionGeometry(), true);
+    }
     /// One of its own for a scaled object.
-    std::shared_ptr<const CollisionMesh> CookPhysicsMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const;
+    std::shared_ptr<const CollisionMesh> CookPhysicsMesh(bool convex, const Matrix4x4f& scale, bool mirrors) const {
+        return MeshCooker::Cook(GetCollisionGeometry(), convex, scale, mirrors);
+    }
+    uint32_t GetGeometryRevision() const { return m_Cooker.GetRevision(); }
 
     void Awake(AwakeMode mode) override;
     void AwakeOnLoadingThread() override;
@@ -142,7 +149,8 @@ private:
     bool CheckCollisionTriangles() const;
     void Validate(std::span<const uint8_t> indexBytes, size_t indexSize);
     void ClearSkinCache();
-    void GeometryChanged();
+    void GeometryChanged() { m_Cooker.GeometryChanged(); }
+    MeshCooker::Geometry GetCollisionGeometry() const { return {m_Vertices, m_CollisionTriangles}; }
     void DidModify(bool vertices, bool indices);
     void NotifyUsers(MessageIdentifier message);
 
@@ -159,7 +167,7 @@ private:
 
     std::vector<uint32_t> m_CollisionTriangles;
     int m_MeshUsageFlags = 0; // MeshUsageFlags: what is cooked while loading
-    std::shared_ptr<const CollisionMesh> m_PhysicsTriangleMesh, m_PhysicsConvexMesh;
+    MeshCooker m_Cooker;
 
     struct TwoBones {
         float weight[2];

@@ -7,7 +7,7 @@ void MeshFilter::InitializeClass() {
     RegisterMessage<MeshFilter, "OnDidAddComponent", &MeshFilter::AssignMeshToRenderers>();
 }
 
-Mesh* MeshFilter::GetMesh() {
+Checked<Mesh> MeshFilter::GetMesh() {
     Mesh* mesh = Mesh::InstantiateMesh(m_Mesh, *this);
     SetMesh(mesh);
     return mesh;
@@ -19,7 +19,7 @@ void MeshFilter::SetMesh(Mesh* mesh) {
 }
 
 void MeshFilter::AssignMeshToRenderers() {
-    if (auto* renderer = GetComponent<MeshRenderer>()) renderer->SetSharedMesh(m_Mesh);
+    if (MeshRenderer* renderer = GetComponent<MeshRenderer>()) renderer->SetSharedMesh(m_Mesh);
 }
 
 void MeshFilter::Awake(AwakeMode mode) {

@@ -10,9 +10,9 @@ public:
     static void InitializeClass();
 
     /// The mesh as it is, which others may use too. Null without one.
-    Mesh* GetSharedMesh() const { return m_Mesh; }
+    Checked<Mesh> GetSharedMesh() const { return m_Mesh; }
     /// A mesh that only this filter has, to be changed: the first call copies the shared one. Never null.
-    Mesh* GetMesh();
+    Checked<Mesh> GetMesh();
     void SetMesh(Mesh* mesh);
 
     void Awake(AwakeMode mode) override;

@@ -68,11 +68,11 @@ int Renderer::GetSubsetIndex(int materialIndex) const {
                                  : materialIndex;
 }
 
-Material* Renderer::GetSharedMaterial(int index) const {
+Checked<Material> Renderer::GetSharedMaterial(int index) const {
     return index < GetMaterialCount() ? m_Materials[static_cast<size_t>(index)].Get() : nullptr;
 }
 
-Material* Renderer::GetMaterial(int index) {
+Checked<Material> Renderer::GetMaterial(int index) {
     Material* shared = GetSharedMaterial(index);
     if (!shared) shared = GetBuiltinResource<Material>("Default-Diffuse.mat");
     if (!shared) shared = &Material::GetHiddenDefaultMaterial();

@@ -40,10 +40,10 @@ public:
     void SetMaterialCount(int count);
     int GetSubsetIndex(int materialIndex) const;
     /// The material as it is, which others may use too. Null where there is none.
-    Nuvak::Material* GetSharedMaterial(int index = 0) const;
+    Checked<Nuvak::Material> GetSharedMaterial(int index = 0) const;
     /// A material that only this renderer has, to be changed: the first call copies the shared one, or the default
     /// material where there is none.
-    Nuvak::Material* GetMaterial(int index = 0);
+    Checked<Nuvak::Material> GetMaterial(int index = 0);
     ScriptArray<Nuvak::Material*> GetMaterials();
     /// The list grows as far as needed.
     void SetMaterial(Nuvak::Material* material, int index = 0);

@@ -40,7 +40,7 @@ Object* CloneObjectImpl(Object& source, const WorldPose* pose) {
 
     if (pose)
         if (GameObject* gameObject = FindGameObject(*copies.front()))
-            if (auto* transform = gameObject->GetComponent<Transform>())
+            if (Transform* transform = gameObject->GetComponent<Transform>())
                 transform->SetPositionAndRotationQuiet(pose->position, pose->rotation);
     const int copyID = copies.front()->GetInstanceID();
     AwakeObjects(entries, kAwakeInstantiated);
@@ -59,7 +59,7 @@ static void DisableBehaviour(Object& object, std::vector<int>& disabled) {
 static void DisableBehaviours(GameObject& gameObject, std::vector<int>& disabled) {
     for (int i = 0; i < gameObject.GetComponentCount(); ++i)
         DisableBehaviour(*gameObject.GetComponentAtIndex(i), disabled);
-    const auto* transform = gameObject.GetComponent<Transform>();
+    const Transform* transform = gameObject.GetComponent<Transform>();
     for (int i = 0; transform && i < transform->GetChildCount(); ++i)
         if (GameObject* child = transform->GetChild(i)->GetGameObject()) DisableBehaviours(*child, disabled);
 }

@@ -20,12 +20,12 @@ WalkedList<MonoBehaviour*>& GetRenderObjectScripts() {
 
 void ReportScriptException(const MonoBehaviour* component, std::string_view method) {
     std::string message = "Unknown error";
-    std::source_location where;
+    SourceLine where;
     try {
         throw;
     } catch (const ScriptException& error) {
         message = error.what();
-        where = error.GetWhere();
+        where = error.FindScriptLine();
     } catch (const std::exception& error) {
         message = error.what();
     } catch (...) {
@@ -36,8 +36,8 @@ void ReportScriptException(const MonoBehaviour* component, std::string_view meth
     ReportMessageImpl({.message = message,
                        .stackTrace = place,
                        .shortTrace = place.c_str(),
-                       .file = where.file_name(),
-                       .line = where.line() ? static_cast<int>(where.line()) : -1,
+                       .file = where.file,
+                       .line = where.line,
                        .mode = kLogException,
                        .instanceID = component ? component->GetInstanceID() : 0});
 }

@@ -5,13 +5,12 @@
 //     Ref<Transform> Target;                       // a stored field: named in SCRIPT_FIELDS, set by the scene
 //     if (Target) LookAt(Target->GetPosition());
 //
-// Functions of engine classes answer with plain pointers, null when there is nothing. Put such an answer into a Ref
-// before following it, unless it can't be null.
+// Getters of engine classes answer with a `Checked` pointer, which may be followed at once or put into a Ref.
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
 #include "Runtime/BaseClasses/Object.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
-#include "Runtime/Scripting/ScriptExceptions.h"
 #include "Runtime/Serialize/FieldKinds.h"
 
 /// The part that is the same for all types. Reading only stores an ID, on any thread; the object is looked for, and
@@ -86,6 +85,8 @@ public:
     requires std::convertible_to<U*, T*> Ref(U& object) : ObjectReference(ToEngineObject(&object)) {}
     template <class U>
     requires std::convertible_to<U*, T*> Ref(const Ref<U>& other) : ObjectReference(other) {}
+    template <class U>
+    requires std::convertible_to<U*, T*> Ref(Checked<U> object) : Ref(object.Get()) {}
 
     /// Null once the object is destroyed, and for an object of another class.
     T* Get() const {
@@ -120,10 +121,7 @@ private:
         } else
             return DynamicCast<T>(object);
     }
-
-    [[noreturn, gnu::cold, gnu::noinline]] static void ThrowNullReference() {
-        throw NullReferenceException(std::source_location());
-    }
 };
 
 template <class T> Ref(T*) -> Ref<T>;
+template <class T> Ref(Checked<T>) -> Ref<T>;

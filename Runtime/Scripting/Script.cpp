@@ -4,13 +4,13 @@ using Nuvak::GameObject;
 
 GameObject& Script::GetGameObjectOf(Object* object) {
     auto* component = DynamicCast<Nuvak::Component>(object);
-    auto* gameObject = component ? component->GetGameObject() : DynamicCast<GameObject>(object);
+    auto* gameObject = component ? component->GetGameObject().Get() : DynamicCast<GameObject>(object);
     if (!gameObject) throw NullReferenceException();
     return *gameObject;
 }
 
 Transform& Script::GetTransformOf(Object* object) {
-    auto* transform = GetGameObjectOf(object).GetComponent<Transform>();
+    Transform* transform = GetGameObjectOf(object).GetComponent<Transform>();
     if (!transform) throw NullReferenceException();
     return *transform;
 }

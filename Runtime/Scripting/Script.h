@@ -138,6 +138,7 @@ private:
     static Object* ToObject(const Script& script) { return script.m_Component; }
     template <class T> static Object* ToObject(T* target) { return target ? ToObject(*target) : nullptr; }
     template <class T> static Object* ToObject(const Ref<T>& target) { return ToObject(target.Get()); }
+    template <class T> static Object* ToObject(Checked<T> target) { return ToObject(target.Get()); }
 
     template <class T> static Ref<T> ToRef(Object* object) { return FromEngineObject<T>(object); }
     template <class T, class U> static ScriptArray<Ref<T>> ToRefs(const std::vector<U*>& objects) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Runtime/Scripting/ScriptExceptions.h"
+#include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Serialize/FieldKinds.h"
 
 #include <vector>
@@ -40,7 +40,7 @@ public:
 private:
     int CheckIndex(int index) const {
         if (index < 0 || index >= GetLength()) [[unlikely]]
-            throw IndexOutOfRangeException();
+            ThrowIndexOutOfRange();
         return index;
     }
 };

@@ -40,7 +40,7 @@ static void AppendComponents(const GameObject& gameObject, const ComponentType& 
     for (int i = 0; i < gameObject.GetComponentCount(); ++i)
         if (IsComponentOfType(*gameObject.GetComponentAtIndex(i), type))
             components.push_back(gameObject.GetComponentAtIndex(i));
-    const auto* transform = withDescendants ? gameObject.GetComponent<Transform>() : nullptr;
+    const Transform* transform = withDescendants ? gameObject.GetComponent<Transform>() : nullptr;
     for (int i = 0; transform && i < transform->GetChildCount(); ++i)
         if (const GameObject* child = transform->GetChild(i)->GetGameObject())
             AppendComponents(*child, type, withDescendants, components);

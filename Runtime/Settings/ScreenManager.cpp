@@ -8,6 +8,7 @@ namespace {
 
 constexpr const char* kWidthKey = "Screenmanager Resolution Width";
 constexpr const char* kHeightKey = "Screenmanager Resolution Height";
+constexpr const char* kFullScreenKey = "Screenmanager Is Fullscreen mode";
 
 } // namespace
 
@@ -16,6 +17,7 @@ void ScreenManager::SetSize(int width, int height) {
     m_Height = height;
     PlayerPrefs::SetInt(kWidthKey, width);
     PlayerPrefs::SetInt(kHeightKey, height);
+    PlayerPrefs::SetInt(kFullScreenKey, false);
 }
 
 void ScreenManager::RestoreSize(int width, int height) {

@@ -31,9 +31,12 @@ public:
     void RequestOrientation(ScreenOrientation orientation) { m_RequestedOrientation = orientation; }
     ScreenOrientation GetRequestedOrientation() const { return m_RequestedOrientation; }
 
-    /// How the device is held: a wide window with its top to the left, a high one upright.
+    bool IsWide() const { return m_Width >= m_Height; }
+    /// How the device is held: as the picture stands, if the window's shape agrees. Else a wide window has its top to
+    /// the left, and a high one is upright.
     ScreenOrientation GetDeviceOrientation() const {
-        return m_Width >= m_Height ? kScreenLandscapeLeft : kScreenPortrait;
+        if (IsLandscape(m_Orientation) == IsWide()) return m_Orientation;
+        return IsWide() ? kScreenLandscapeLeft : kScreenPortrait;
     }
 
 private:

@@ -135,7 +135,7 @@ void Material::SetColorComponent(FastPropertyName name, int component, float val
     SetColor(name, color);
 }
 
-Texture* Material::GetTexture(FastPropertyName name) const {
+Checked<Texture> Material::GetTexture(FastPropertyName name) const {
     const NuvakTexEnv* const saved = Find(m_SavedProperties.m_TexEnvs, name);
     return saved ? saved->m_Texture.Get() : nullptr;
 }

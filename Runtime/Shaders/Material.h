@@ -74,7 +74,7 @@ public:
     void SetFloat(FastPropertyName name, float value);
     ColorRGBAf GetColor(FastPropertyName name);
     void SetColor(FastPropertyName name, const ColorRGBAf& color);
-    Texture* GetTexture(FastPropertyName name) const;
+    Checked<Texture> GetTexture(FastPropertyName name) const;
     void SetTexture(FastPropertyName name, Texture* texture);
     void SetTextureScale(FastPropertyName name, Vector2f scale);
     void SetTextureOffset(FastPropertyName name, Vector2f offset);
@@ -84,7 +84,7 @@ public:
     // The same for the two properties that nearly every shader has.
     ColorRGBAf GetColor() { return GetColor("_Color"); }
     void SetColor(const ColorRGBAf& color) { SetColor("_Color", color); }
-    Texture* GetMainTex() const { return GetTexture("_MainTex"); }
+    Checked<Texture> GetMainTex() const { return GetTexture("_MainTex"); }
     void SetMainTex(Texture* texture) { SetTexture("_MainTex", texture); }
     void SetMainTexScale(Vector2f scale) { SetTextureScale("_MainTex", scale); }
     void SetMainTexOffset(Vector2f offset) { SetTextureOffset("_MainTex", offset); }

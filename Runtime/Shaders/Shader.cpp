@@ -28,7 +28,7 @@ void PrintUnsupported(const std::string& name, const ShaderErrors& errors) {
 
 } // namespace
 
-Shader* Shader::Find(std::string_view name) {
+Checked<Shader> Shader::Find(std::string_view name) {
     ScriptMapper* const mapper = GetManager<ScriptMapper>();
     return mapper ? mapper->FindShader(name) : nullptr;
 }

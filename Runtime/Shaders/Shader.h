@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
 #include "Runtime/Shaders/IntShader.h"
 #include "Runtime/Shaders/TextAsset.h"
 
@@ -11,7 +12,7 @@ class Shader : public TextAsset {
     DECLARE_CLASS(Shader, TextAsset)
 public:
     /// The project's shader of this name, null when it has none.
-    static Shader* Find(std::string_view name);
+    static Checked<Shader> Find(std::string_view name);
 
     void Awake(AwakeMode mode) override;
     bool SetScript(std::string_view text) override;

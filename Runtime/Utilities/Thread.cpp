@@ -1,5 +1,6 @@
 #include "Runtime/Utilities/Thread.h"
 
+#include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -10,6 +11,8 @@ static std::atomic<std::thread::id> mainThread;
 void RecordMainThread() { mainThread = std::this_thread::get_id(); }
 
 bool CurrentThreadIsMainThread() { return mainThread.load() == std::this_thread::get_id(); }
+
+bool MayBeMainThread() { return CurrentThreadIsMainThread() || mainThread.load() == std::thread::id(); }
 
 Thread::~Thread() {
     if (!m_IsJoinable) return;

@@ -390,7 +390,7 @@ SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
     const std::vector<Transform*> roots = LoadLevel("level0");
     ASSERT_EQ(roots.size(), 1u);
     SetCurrentDirectory(m_Folder / "Data");
-    const auto* well = roots[0]->GetComponent<Pipeline>();
+    const Pipeline* well = roots[0]->GetComponent<Pipeline>();
     EXPECT_EQ(well->m_End->GetName(), "Bell");
     EXPECT_EQ(well->m_Archive->GetName(), "Thin ice");
     EXPECT_EQ(well->m_Archive->m_Next->GetName(), "Mud");

@@ -2,7 +2,7 @@
 // beside the file gives: `Font: {m_FontSize: 32}`.
 
 #include "Runtime/Graphics/Texture2D.h"
-#include "Runtime/Meshes/Font.h"
+#include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/Import/Importers.h"
 

@@ -22,7 +22,7 @@ struct Chain {
 
     explicit Chain(int depth) {
         for (int i = 0; i < depth; ++i) {
-            auto* transform = CreateGameObjectWithComponents("Link").GetComponent<Transform>();
+            Transform* transform = CreateGameObjectWithComponents("Link").GetComponent<Transform>();
             transform->SetParent(leaf, false);
             transform->SetLocalTRS({1, 2, 3}, EulerToQuaternion({0.1f, 0.2f, 0.3f}), Vector3f::kOne);
             leaf = transform;

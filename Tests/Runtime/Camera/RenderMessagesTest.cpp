@@ -193,7 +193,7 @@ protected:
 private:
     static void ExpectWatchersInStep() {
         ForEachLiving<MonoBehaviour>([](MonoBehaviour& component) {
-            const auto* renderer = component.GetComponent<Renderer>();
+            const Renderer* renderer = component.GetComponent<Renderer>();
             EXPECT_EQ(static_cast<Watcher*>(component.GetScript())->IsSeen, renderer && renderer->IsVisible());
         });
     }

@@ -125,8 +125,8 @@ TEST_F(ColliderTest, AnyHistoryLeavesTheStateOfAFreshScene) {
             const auto pick = [&]() -> Transform& { return *all[static_cast<int>(random.Get() % all.size())]; };
             Transform& transform = pick();
             Nuvak::GameObject& object = *transform.GetGameObject();
-            auto* collider = object.GetComponent<Collider>();
-            auto* body = object.GetComponent<Rigidbody>();
+            Collider* collider = object.GetComponent<Collider>();
+            Rigidbody* body = object.GetComponent<Rigidbody>();
             switch (&transform == &root ? 0 : random.Get() % 16) {
             case 0:
             case 1: AddObject("Part", anyVector(20), &transform); break;

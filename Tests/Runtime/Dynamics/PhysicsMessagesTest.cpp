@@ -124,8 +124,8 @@ TEST_F(PhysicsMessagesTest, EachEnterHasItsExitWhateverHappensInBetween) {
     };
     const auto meddle = [&](Transform& transform) {
         Nuvak::GameObject& object = *transform.GetGameObject();
-        auto* collider = object.GetComponent<Collider>();
-        auto* body = object.GetComponent<Rigidbody>();
+        Collider* collider = object.GetComponent<Collider>();
+        Rigidbody* body = object.GetComponent<Rigidbody>();
         switch (random.Get() % 11) {
         case 0: Script::Destroy(object); break;
         case 1: collider ? Script::Destroy(collider) : (void)Add<BoxCollider>(transform); break;

@@ -106,7 +106,7 @@ TEST_F(Loading, ObjectsComeWhenTheyAreAskedFor) {
     ASSERT_TRUE(root);
     EXPECT_TRUE(root->IsPersistent());
     EXPECT_FALSE(root->IsActive()); // a model for copies
-    const auto* transform = root->GetComponent<Transform>();
+    const Transform* transform = root->GetComponent<Transform>();
     ASSERT_EQ(transform->GetChildCount(), 2);
     EXPECT_EQ(transform->GetChild(1)->GetName(), "Object 2");
     EXPECT_EQ(transform->GetChild(1)->GetPosition(), Vector3f(2, 2, 0));
@@ -152,7 +152,7 @@ TEST_F(Loading, ALevelGivesNewObjectsEachTime) {
             EXPECT_EQ(level[i]->GetName(), "Object " + std::to_string(i));
             EXPECT_TRUE(level[i]->IsActive());
             EXPECT_FALSE(level[i]->IsPersistent());
-            const auto* transform = level[i]->GetComponent<Transform>();
+            const Transform* transform = level[i]->GetComponent<Transform>();
             ASSERT_TRUE(transform);
             EXPECT_EQ(transform->GetGameObject(), level[i]);
             EXPECT_EQ(transform->GetParent(), i % 5 ? level[i - i % 5]->GetComponent<Transform>() : nullptr);
@@ -208,8 +208,8 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
     const ReportedMessages reported;
     const std::vector<GameObject*> level = LoadLevel(Write("level", WriteSerializedFile(objects)));
     ASSERT_EQ(level.size(), 4u);
-    const auto* a = level[0]->GetComponent<Transform>();
-    const auto* b = level[1]->GetComponent<Transform>();
+    const Transform* a = level[0]->GetComponent<Transform>();
+    const Transform* b = level[1]->GetComponent<Transform>();
     EXPECT_EQ(a->GetParent(), nullptr);
     EXPECT_EQ(b->GetParent(), a);
     EXPECT_EQ(b->GetChildCount(), 0);
@@ -233,7 +233,7 @@ TEST_F(Loading, ComponentsThatComeOnDemandAwakeWhenTheirGameObjectIsRepaired) {
 
 /// Whole hierarchies, with nothing in them twice and no way that leads in a circle.
 static void ExpectSoundHierarchy(const GameObject& gameObject) {
-    const auto* transform = gameObject.GetComponent<Transform>();
+    const Transform* transform = gameObject.GetComponent<Transform>();
     ASSERT_TRUE(transform);
     ASSERT_EQ(transform->GetGameObject(), &gameObject);
     std::set<const Transform*> family = {transform};

@@ -2,8 +2,8 @@
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/PNGCodec.h"
-#include "Runtime/Meshes/Font.h"
 #include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/Damage.h"
 #include "Tests/SourceFolder.h"

@@ -3,6 +3,7 @@
 // Fonts that would be drawn at run time from their file ("dynamic") have no letters on this platform.
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Math/Rectf.h"
@@ -36,8 +37,8 @@ public:
     void SetCharacters(std::vector<CharacterInfo> characters, KerningValues kerning, int fontSize, float lineSpacing);
 
     bool IsGridFont() const { return m_GridFont; }
-    Texture* GetTexture() const;
-    Nuvak::Material* GetDefaultMaterial() const;
+    Checked<Texture> GetTexture() const;
+    Checked<Nuvak::Material> GetDefaultMaterial() const;
 
     // A size of 0 is the font's own, a style of 0 the plain one. Others are reported, and give the same. A character
     // that the font lacks has no size and no width.

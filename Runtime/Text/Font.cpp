@@ -1,4 +1,4 @@
-#include "Runtime/Meshes/Font.h"
+#include "Runtime/Text/Font.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Graphics/Texture2D.h"
@@ -16,8 +16,8 @@ void Font::SetCharacters(std::vector<CharacterInfo> characters, KerningValues ke
     m_LineSpacing = lineSpacing;
 }
 
-Texture* Font::GetTexture() const { return m_Texture; }
-Nuvak::Material* Font::GetDefaultMaterial() const { return m_DefaultMaterial; }
+Checked<Texture> Font::GetTexture() const { return m_Texture; }
+Checked<Nuvak::Material> Font::GetDefaultMaterial() const { return m_DefaultMaterial; }
 
 int Font::GetCharacterIndex(uint16_t character) const {
     int64_t code = character;

@@ -1,7 +1,7 @@
-#include "Runtime/Meshes/TextMeshBuilder.h"
+#include "Runtime/Text/TextMeshBuilder.h"
 
 #include "Runtime/Loading/BuiltinResources.h"
-#include "Runtime/Meshes/Font.h"
+#include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>

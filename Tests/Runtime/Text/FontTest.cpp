@@ -1,9 +1,9 @@
-#include "Runtime/Meshes/Font.h"
+#include "Runtime/Text/Font.h"
 
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/ResourceManager.h"
 #include "Runtime/Meshes/MeshFilter.h"
-#include "Runtime/Meshes/TextMeshBuilder.h"
+#include "Runtime/Text/TextMeshBuilder.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
@@ -208,5 +208,5 @@ TEST_F(TextOnScreen, IsSharpAndStandsWhereItsAnchorIs) {
     Show("AVATAR To (jiggly)\nÄpfel, Çà, Ñu, 5 °\n¿Größe?", TextAnchor::MiddleCenter, TextAlignment::Center, {0, 0, 1});
     Show("In the\nlower right", TextAnchor::LowerRight, TextAlignment::Right, {160, -120, 1});
     RunFrames();
-    ExpectPicture(ReadPicture(kWidth, kHeight), "Tests/Runtime/Meshes/Text.png");
+    ExpectPicture(ReadPicture(kWidth, kHeight), "Tests/Runtime/Text/Text.png");
 }

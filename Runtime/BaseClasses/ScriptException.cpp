@@ -1,0 +1,12 @@
+#include "Runtime/BaseClasses/ScriptException.h"
+
+SourceLine ScriptException::FindScriptLine() const {
+    const auto isScript = [](std::string_view file) {
+        return !file.starts_with("Runtime/") && !file.starts_with("NuvakEngine/");
+    };
+    return m_Calls.FindLine(isScript).value_or(SourceLine());
+}
+
+void ThrowNullReference() { throw NullReferenceException(); }
+
+void ThrowIndexOutOfRange() { throw IndexOutOfRangeException(); }
