@@ -48,7 +48,7 @@ Touch GetTouch(int index) {
 Vector3f GetAcceleration() { return GetInputManager().GetAcceleration(); }
 
 DeviceOrientation GetDeviceOrientation() {
-    return IsLandscape(GetScreenManager().GetDeviceOrientation()) ? kLandscapeLeft : kPortrait;
+    return static_cast<DeviceOrientation>(GetScreenManager().GetDeviceOrientation());
 }
 
 } // namespace Input

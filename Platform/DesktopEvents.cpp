@@ -1,7 +1,7 @@
 #include "Platform/DesktopEvents.h"
 
 #include "Platform/Clock.h"
-#include "Platform/Window.h"
+#include "Platform/EndSignals.h"
 
 #include <SDL.h>
 
@@ -87,6 +87,15 @@ void FollowFinger(EventQueue& queue, int64_t touch, bool isDown, Vector2f positi
     queue.Push(TouchEvent{.touch = touch, .phase = phase, .position = position});
 }
 
+Vector3f ToDeviceAxes(const Vector3f& seen, DeviceOrientation orientation) {
+    switch (orientation) {
+    case kPortraitUpsideDown: return {-seen.x, -seen.y, seen.z};
+    case kLandscapeLeft: return {seen.y, -seen.x, seen.z};
+    case kLandscapeRight: return {-seen.y, seen.x, seen.z};
+    default: return seen;
+    }
+}
+
 } // namespace
 
 DesktopEvents::DesktopEvents(const Window& window)
@@ -99,6 +108,7 @@ void DesktopEvents::Collect(EventQueue& queue) {
         else if (!ClockIsDriven())
             Translate(event, queue);
     }
+    if (TakeEndSignal()) queue.Push(QuitEvent());
     if (!ClockIsDriven()) FollowTilt(queue);
 
     const int width = m_Window.GetWidth(), height = m_Window.GetHeight();
@@ -137,6 +147,7 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
             queue.Push(PauseEvent());
         }
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) queue.Push(ResumeEvent());
+        if (event.window.event == SDL_WINDOWEVENT_EXPOSED) queue.Push(ExposeEvent());
         return;
     }
 }
@@ -168,8 +179,7 @@ void DesktopEvents::FollowTilt(EventQueue& queue) {
     const float right = std::cos(pitch) * std::sin(roll);
     const float up = -std::cos(pitch) * std::cos(roll);
     const float out = -std::sin(pitch);
-    Vector3f acceleration =
-        m_Window.GetOrientation() == kPortrait ? Vector3f{right, up, out} : Vector3f{up, -right, out};
+    Vector3f acceleration = ToDeviceAxes({right, up, out}, m_Orientation);
     if (held('s') != 0) acceleration.x += m_Shake = -m_Shake;
 
     if (acceleration == m_Acceleration) return;

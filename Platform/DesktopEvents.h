@@ -8,10 +8,10 @@
 
 #include "Platform/Events.h"
 #include "Platform/KeyCodes.h"
+#include "Platform/Window.h"
 
 #include <bitset>
 
-class Window;
 union SDL_Event;
 
 class DesktopEvents {
@@ -20,6 +20,8 @@ public:
 
     /// Adds what happened since the last call.
     void Collect(EventQueue& queue);
+    /// How the picture stands on the device, so that the tilt keys tilt it as the user sees it.
+    void SetOrientation(DeviceOrientation orientation) { m_Orientation = orientation; }
 
 private:
     void Translate(const SDL_Event& event, EventQueue& queue);
@@ -34,6 +36,7 @@ private:
     Vector2f m_MousePosition;
     bool m_IsMouseHeld = false;
     std::bitset<kKeyCodeCount> m_HeldKeys;
+    DeviceOrientation m_Orientation = kLandscapeLeft;
     Vector3f m_Acceleration;
     float m_Shake = 3; // in g, to one side and then to the other
 };

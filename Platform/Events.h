@@ -43,14 +43,17 @@ struct WindowSizeEvent {
     int height = 0;
 };
 
+/// The window's picture has to be drawn again: something has covered it.
+struct ExposeEvent {};
+
 /// The user turned to something else, or came back.
 struct PauseEvent {};
 struct ResumeEvent {};
 
 struct QuitEvent {};
 
-using PlatformEvent = std::variant<TouchEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, PauseEvent,
-                                   ResumeEvent, QuitEvent>;
+using PlatformEvent = std::variant<TouchEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, ExposeEvent,
+                                   PauseEvent, ResumeEvent, QuitEvent>;
 
 class EventQueue {
 public:

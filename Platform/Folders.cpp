@@ -1,11 +1,13 @@
 #include "Platform/Folders.h"
 
+#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <cstdlib>
 #include <filesystem>
 #include <pwd.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -29,14 +31,41 @@ std::string MakeFolder(const std::filesystem::path& folder) {
     return folder.lexically_normal();
 }
 
+/// Empty without an OtherHome.
+std::string& GetOtherHomePath() {
+    static std::string path;
+    return path;
+}
+
+std::filesystem::path UserDataFolder() {
+    if (!GetOtherHomePath().empty()) return GetOtherHomePath();
+    return UserFolder("XDG_DATA_HOME", ".local/share");
+}
+
+std::string MakeTemporaryFolder() {
+    std::string path = std::filesystem::absolute(std::filesystem::temp_directory_path() / "nuvak-home-XXXXXX");
+    if (!mkdtemp(path.data())) throw std::system_error(errno, std::generic_category(), "Can't make " + path);
+    return path;
+}
+
 } // namespace
 
 std::string GetBundlePath() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
 
-std::string GetDocumentsPath() { return MakeFolder(UserFolder("XDG_DATA_HOME", ".local/share") / "Documents"); }
+std::string GetDocumentsPath() { return MakeFolder(UserDataFolder() / "Documents"); }
 
-std::string GetCachesPath() { return MakeFolder(UserFolder("XDG_CACHE_HOME", ".cache")); }
+std::string GetCachesPath() {
+    return MakeFolder(GetOtherHomePath().empty() ? UserFolder("XDG_CACHE_HOME", ".cache")
+                                                 : UserDataFolder() / "Caches");
+}
 
-std::string GetPreferencesPath() {
-    return MakeFolder(UserFolder("XDG_DATA_HOME", ".local/share")) + "/preferences.txt";
+std::string GetPreferencesPath() { return std::filesystem::path(MakeFolder(UserDataFolder())) / "preferences.txt"; }
+
+OtherHome::OtherHome() : OtherHome(MakeTemporaryFolder()) { m_IsTemporary = true; }
+
+OtherHome::OtherHome(const std::string& absolutePath) : m_Before(std::exchange(GetOtherHomePath(), absolutePath)) {}
+
+OtherHome::~OtherHome() {
+    const std::string path = std::exchange(GetOtherHomePath(), m_Before);
+    if (m_IsTemporary) RemovePath(path);
 }

@@ -16,3 +16,18 @@ std::string GetCachesPath();
 
 /// The file that Preferences keeps, beside the documents.
 std::string GetPreferencesPath();
+
+/// While it lives, all of the user's files are in another folder: "preferences.txt", "Documents" and "Caches".
+class OtherHome {
+public:
+    /// An empty folder that goes with this object. Throws std::runtime_error when none can be made.
+    OtherHome();
+    explicit OtherHome(const std::string& absolutePath);
+    ~OtherHome();
+    OtherHome(const OtherHome&) = delete;
+    OtherHome& operator=(const OtherHome&) = delete;
+
+private:
+    std::string m_Before;
+    bool m_IsTemporary = false;
+};

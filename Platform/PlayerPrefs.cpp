@@ -1,10 +1,12 @@
 #include "Platform/PlayerPrefs.h"
 
+#include "Platform/Clock.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
 #include <charconv>
+#include <cstdlib>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -13,12 +15,16 @@
 
 namespace {
 
+/// A slider changes its value in every frame, and every write waits for the disk.
+constexpr double kFlushDelay = 0.5;
+
 using Value = std::variant<int, float, std::string>;
 
 struct Preferences {
     std::map<std::string, Value> values;
     std::string path; // empty: nowhere
     bool hasChanged = false;
+    std::optional<double> flushTime; // none while nothing has changed since the last attempt
 };
 
 Preferences& GetPreferences() {
@@ -32,6 +38,7 @@ bool Set(const std::string& key, Value value) {
     if (!isNew && entry->second == value) return true;
     entry->second = std::move(value);
     preferences.hasChanged = true;
+    if (!preferences.flushTime) preferences.flushTime = MonotonicSeconds() + kFlushDelay;
     return true;
 }
 
@@ -44,8 +51,8 @@ template <class T> T Get(const std::string& key, const T& defaultValue) {
 
 void AppendEscaped(std::string& line, std::string_view text) {
     for (const char c : text) {
-        if (c == '=' || c == '\\' || c == '\n') line += '\\';
-        line += c == '\n' ? 'n' : c;
+        if (c == '=' || c == '\\' || c == '\n' || c == '\r') line += '\\';
+        line += c == '\n' ? 'n' : c == '\r' ? 'r' : c;
     }
 }
 
@@ -56,7 +63,7 @@ std::string TakeEscaped(std::string_view& line) {
     for (; i < line.size() && line[i] != '='; ++i) {
         const bool isEscaped = line[i] == '\\' && i + 1 < line.size();
         if (isEscaped) ++i;
-        text += isEscaped && line[i] == 'n' ? '\n' : line[i];
+        text += isEscaped && line[i] == 'n' ? '\n' : isEscaped && line[i] == 'r' ? '\r' : line[i];
     }
     line.remove_prefix(std::min(i + 1, line.size()));
     return text;
@@ -108,11 +115,16 @@ void PlayerPrefs::Open(const std::string& path) {
         return;
     }
     preferences.path = path;
+    // When the display goes, its library ends the program on the spot.
+    [[maybe_unused]] static const int registered = std::atexit([] {
+        if (GetPreferences().flushTime) Flush();
+    });
 
     std::string_view rest = text;
     for (int number = 1; !rest.empty(); ++number) {
         std::string_view line = rest.substr(0, rest.find('\n'));
         rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        if (line.ends_with('\r')) line.remove_suffix(1);
         if (line.empty()) continue;
         const std::string_view kind = line.substr(0, line.find(' '));
         line.remove_prefix(std::min(kind.size() + 1, line.size()));
@@ -136,7 +148,16 @@ std::string PlayerPrefs::GetString(const std::string& key, const std::string& de
 
 void PlayerPrefs::Flush() {
     Preferences& preferences = GetPreferences();
+    preferences.flushTime.reset();
     if (!preferences.hasChanged || preferences.path.empty()) return;
     const std::string text = Format(preferences.values);
-    if (WriteBufferToNewFile(text.data(), text.size(), preferences.path)) preferences.hasChanged = false;
+    if (WriteBufferToNewFile(text.data(), text.size(), preferences.path))
+        preferences.hasChanged = false;
+    else
+        ReportMessage("Can't save the preferences in " + preferences.path + ". Is the disk full?");
+}
+
+void PlayerPrefs::FlushWhenDue() {
+    const std::optional<double> time = GetPreferences().flushTime;
+    if (time && MonotonicSeconds() >= *time) Flush();
 }

@@ -1,6 +1,6 @@
 // Small named values that survive restarts: settings, records, what the player has reached. They live in one text file,
 // a line each, such as `int Screenmanager Resolution Width=1024`. A backslash stands before an equals sign and another
-// backslash of a name or text, and "\n" is a line break in it.
+// backslash of a name or text, and "\n" and "\r" are the line ends in it.
 #pragma once
 
 #include <string>
@@ -21,6 +21,8 @@ public:
     static float GetFloat(const std::string& key, float defaultValue = 0);
     static std::string GetString(const std::string& key, const std::string& defaultValue = {});
 
-    /// Writes what has changed.
+    /// Writes what has changed. A failure is reported, and the file stays as it was.
     static void Flush();
+    /// For every frame: writes a change once it is half a second old, so that a crash costs no record.
+    static void FlushWhenDue();
 };

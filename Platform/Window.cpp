@@ -5,11 +5,14 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
 
 namespace {
+
+constexpr int kLargestMinimumSide = 4096;
 
 bool IsOffscreen() { return std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0; }
 
@@ -18,6 +21,7 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // a finger is a finger, not also the mouse
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"); // see CatchEndSignals
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     SDL_StopTextInput();
     SDL_EnableScreenSaver();
@@ -83,6 +87,8 @@ int Window::GetHeight() const {
 }
 
 void Window::Resize(int width, int height) {
+    width = std::max(width, m_MinimumWidth);
+    height = std::max(height, m_MinimumHeight);
     if (!IsOffscreen()) {
         SDL_SetWindowSize(m_Window, width, height);
         return;
@@ -97,6 +103,23 @@ void Window::Resize(int width, int height) {
     }
     SDL_GL_MakeCurrent(resized, m_Context);
     SDL_DestroyWindow(std::exchange(m_Window, resized));
+}
+
+void Window::SetMinimumSize(int width, int height) {
+    m_MinimumWidth = std::clamp(width, 1, kLargestMinimumSide);
+    m_MinimumHeight = std::clamp(height, 1, kLargestMinimumSide);
+    if (GetWidth() < m_MinimumWidth || GetHeight() < m_MinimumHeight) Resize(GetWidth(), GetHeight());
+    SDL_SetWindowMinimumSize(m_Window, m_MinimumWidth, m_MinimumHeight);
+}
+
+void Window::SetIcon(int width, int height, const uint8_t* pixels) {
+    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_RGBA32);
+    if (!icon) return;
+    const size_t rowSize = 4 * static_cast<size_t>(width);
+    for (int y = height - 1; y >= 0; --y, pixels += rowSize)
+        std::memcpy(static_cast<uint8_t*>(icon->pixels) + y * icon->pitch, pixels, rowSize);
+    SDL_SetWindowIcon(m_Window, icon);
+    SDL_FreeSurface(icon);
 }
 
 void* GetGLFunction(const char* name) { return SDL_GL_GetProcAddress(name); }

@@ -2,6 +2,7 @@
 // and reading back work the same. Call GL through <GLES/gl.h>; the window is framebuffer 0.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -36,17 +37,21 @@ public:
     /// The size of the surface in pixels.
     int GetWidth() const;
     int GetHeight() const;
-    /// A wide window is a device held with its top to the left, a high one a device held upright.
-    DeviceOrientation GetOrientation() const { return GetWidth() >= GetHeight() ? kLandscapeLeft : kPortrait; }
 
     /// Asks for another size. The desktop may give another one, or none.
     void Resize(int width, int height);
+    /// Holds for the user and for Resize. A smaller window grows.
+    void SetMinimumSize(int width, int height);
+    /// Bytes of red, green, blue and alpha, row by row from the lower left.
+    void SetIcon(int width, int height, const uint8_t* pixels);
 
 private:
     Window(SDL_Window* window, void* context) : m_Window(window), m_Context(context) {}
 
     SDL_Window* m_Window;
     void* m_Context;
+    int m_MinimumWidth = 1;
+    int m_MinimumHeight = 1;
 };
 
 /// The function of a GL extension. Look into GL_EXTENSIONS first: a name that no extension has may give a pointer too.

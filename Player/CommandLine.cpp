@@ -8,6 +8,7 @@
 #include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Utilities/Path.h"
 
+#include <algorithm>
 #include <charconv>
 #include <filesystem>
 #include <map>
@@ -19,6 +20,8 @@ namespace {
 constexpr const char* kHelp = R"(Plays the game.
 
   --data FOLDER             where the game's data are; else in the folder Data beside the program
+  --home FOLDER             where your preferences and levels are; else in $XDG_DATA_HOME/nuvak, or for an automatic
+                            run in an empty folder that goes with it
   --frames N                an automatic run: N frames of a thirtieth of a second each, without waiting; then the end
   --events FILE             touches, keys, tilt, pause, resume and window sizes by frame, a line each:
                                 10 touch 0 down 512 384
@@ -33,8 +36,11 @@ arrow keys, or to shake it with S.
 With SDL_VIDEODRIVER=offscreen all this needs no display.
 )";
 
+constexpr std::string_view kOptionsWithValue[] = {"--data", "--home", "--frames", "--events", "--picture"};
+
 struct Options {
     std::string dataPath = JoinPath(GetBundlePath(), "Data");
+    std::optional<std::string> homePath;
     std::optional<int> frames;
     std::optional<EventFile> events;
     std::map<int, std::string> pictures; // files by frame
@@ -57,13 +63,15 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
             options.wantsHelp = true;
             return options;
         }
-        if (option != "--data" && option != "--frames" && option != "--events" && option != "--picture")
+        if (std::ranges::count(kOptionsWithValue, option) == 0)
             throw std::runtime_error("There is no option '" + option + "'. --help lists them.");
         if (++i == arguments.size()) throw std::runtime_error("Something is missing after " + option);
 
         const std::string& value = arguments[i];
         if (option == "--data") {
             options.dataPath = std::filesystem::absolute(value).lexically_normal();
+        } else if (option == "--home") {
+            options.homePath = std::filesystem::absolute(value);
         } else if (option == "--frames") {
             options.frames = ParseCount(value, option);
         } else if (option == "--events") {
@@ -79,22 +87,32 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
     return options;
 }
 
+void TakePictureIfWanted(Options& options, int frame) {
+    const auto picture = options.pictures.extract(frame);
+    if (picture && !SaveScreenshot(picture.mapped()))
+        throw std::runtime_error("'" + picture.mapped() + "' can't be written");
+}
+
 void Play(Options& options) {
     std::optional<DrivenClock> clock;
-    if (options.frames)
-        clock.emplace();
-    else
-        PlayerPrefs::Open(GetPreferencesPath()); // an automatic run begins like the one before
+    if (options.frames) clock.emplace();
+    std::optional<OtherHome> home;
+    if (options.homePath)
+        home.emplace(*options.homePath);
+    else if (options.frames)
+        home.emplace(); // an automatic run begins like the one before
+    PlayerPrefs::Open(options.homePath || !options.frames ? GetPreferencesPath() : "");
 
     const std::unique_ptr<Player> player = Player::Start(options.dataPath);
     for (int frame = 0; frame != options.frames; ++frame) {
         if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());
-        if (!player->RunFrame()) return;
-        const auto picture = options.pictures.find(frame);
-        if (picture != options.pictures.end() && !SaveScreenshot(picture->second))
-            throw std::runtime_error("'" + picture->second + "' can't be written");
+        if (!player->RunFrame()) break;
+        TakePictureIfWanted(options, frame);
         if (clock) clock->Advance(1.0 / 30);
     }
+    if (options.pictures.empty()) return;
+    const auto& [frame, path] = *options.pictures.begin();
+    throw std::runtime_error("The run ended before frame " + std::to_string(frame) + ", so there is no '" + path + "'");
 }
 
 } // namespace

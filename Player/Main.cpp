@@ -1,11 +1,13 @@
 // The program that people play.
 
 #include "Game/Scripts.h"
+#include "Platform/EndSignals.h"
 #include "Player/CommandLine.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
+    CatchEndSignals();
     RegisterGameScripts();
     return RunPlayer({arguments + 1, arguments + argumentCount});
 }

@@ -1,6 +1,7 @@
 #include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -10,6 +11,8 @@ extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr
 
 int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);
+    const TemporaryFolder userFiles; // no test touches those of whoever runs it
+    setenv("XDG_DATA_HOME", userFiles.GetPath().c_str(), true);
     SetConsoleOutputStream(stdout);
     InitializeEngine();
     RegisterGameScripts();

@@ -1,14 +1,21 @@
 #include "Tests/PlayerFixture.h"
 
+#include "Platform/PlayerPrefs.h"
 #include "Tests/OffscreenWindow.h"
 
-PlayerFixture::PlayerFixture() { UseOffscreenDriver(); }
+PlayerFixture::PlayerFixture() {
+    UseOffscreenDriver();
+    PlayerPrefs::Open("");
+}
 
 void PlayerFixture::StartPlayer(std::string_view content) { StartPlayer(m_Data.emplace(content)); }
 
 void PlayerFixture::StartPlayer(const DataFolder& data) {
     m_Player = Player::Start(data.GetPath());
     KeepDriverMapped();
+    // A project that names no orientation stands upright. A test's window keeps its shape instead.
+    ScreenManager& screen = GetScreenManager();
+    if (screen.GetRequestedOrientation() == kScreenPortrait) screen.RequestOrientation(kScreenAutomatic);
 }
 
 bool PlayerFixture::RunFrames(int count) {

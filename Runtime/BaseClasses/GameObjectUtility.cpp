@@ -1,5 +1,6 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 
+#include "Runtime/BaseClasses/ScriptAdder.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
@@ -112,6 +113,8 @@ Component* CheckComponentAddition(GameObject& gameObject, int classID, std::stri
         return Refuse(error, "Can't add component " + Quote(className) + " to " + std::string(gameObject.GetName()) +
                                  " because such a component is already added to the game object!");
     if (!AddRequiredComponents(gameObject, classID)) return nullptr;
+    if (className == "MonoBehaviour")
+        return Refuse(error, "Can't add script behaviour because the script couldn't be found.");
     if (FindRegisteredClass(classID)->entry->isAbstract)
         return Refuse(error, "Cannot add component of type " + Quote(className) +
                                  " because it is abstract. Add component of type that is derived from " +
@@ -128,23 +131,29 @@ Component* ProduceAndAttachComponent(GameObject& gameObject, int classID, std::s
     component->ResetToDefaults();
     gameObject.AddComponentInternal(*component);
     if (prepare) prepare(*component);
-    ResetAndAwakeComponent(*component);
+    ResetAndAwakeComponent(*component, kAwakeInstantiated);
     return component;
 }
 
-void ResetAndAwakeComponent(Component& component) {
+void ResetAndAwakeComponent(Component& component, AwakeMode mode) {
     component.ResetToDefaults();
     component.Reset();
-    component.Awake(kAwakeInstantiated);
+    component.Awake(mode);
 }
+
+static ScriptAdder s_ScriptAdder = nullptr;
+
+void SetScriptAdder(ScriptAdder adder) { s_ScriptAdder = adder; }
 
 Component* AddComponentByClassName(GameObject& gameObject, std::string_view className, std::string* error) {
     constexpr std::string_view prefix = "NuvakEngine.";
     if (className.starts_with(prefix)) className.remove_prefix(prefix.size());
     const int classID = ClassNameToID(className);
-    if (classID == -1)
-        return Refuse(error, "Can't add component because class " + Quote(className) + " doesn't exist!");
-    return CheckComponentAddition(gameObject, classID, error);
+    if (classID != -1) return CheckComponentAddition(gameObject, classID, error);
+
+    std::string reason = "Can't add component because class " + Quote(className) + " doesn't exist!";
+    Component* script = s_ScriptAdder ? s_ScriptAdder(gameObject, className, reason) : nullptr;
+    return script ? script : Refuse(error, reason);
 }
 
 GameObject& CreateGameObjectWithComponents(std::string_view name, std::initializer_list<std::string_view> classNames) {

@@ -14,7 +14,7 @@ bool ComponentAllowsMultiple(int classID);
 
 /// Adds a component, and before it those that it requires. Null, and the reason in `error`, when it may not be here.
 Nuvak::Component* CheckComponentAddition(Nuvak::GameObject& gameObject, int classID, std::string* error = nullptr);
-/// The same by class name; the prefix "NuvakEngine." is allowed.
+/// The same by the name of a class or a script; the prefix "NuvakEngine." is allowed.
 Nuvak::Component* AddComponentByClassName(Nuvak::GameObject& gameObject, std::string_view className,
                                           std::string* error = nullptr);
 template <class T> Checked<T> AddComponent(Nuvak::GameObject& gameObject) {
@@ -24,8 +24,8 @@ template <class T> Checked<T> AddComponent(Nuvak::GameObject& gameObject) {
 /// Makes and attaches a component without any check. `prepare` runs when it is attached, before its last awake step.
 Nuvak::Component* ProduceAndAttachComponent(Nuvak::GameObject& gameObject, int classID, std::string* error = nullptr,
                                             const std::function<void(Nuvak::Component&)>& prepare = {});
-/// The last step of adding a component: it fits itself to those beside it.
-void ResetAndAwakeComponent(Nuvak::Component& component);
+/// Gives a component its first values, fitted to those beside it.
+void ResetAndAwakeComponent(Nuvak::Component& component, AwakeMode mode = kAwakeCreated);
 /// Adds a component of the class unless there is one; false when it can't be added, which is logged.
 bool AddRequiredComponent(Nuvak::GameObject& gameObject, int classID);
 /// Adds what a class requires and the game object lacks; false when something can't be added, which is logged.

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/Serialize/TypeTree.h"
 #include "Runtime/Utilities/MemoryPool.h"
+#include "Runtime/Utilities/Sanitizers.h"
 #include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ struct Supply {
 thread_local std::array<Supply, ObjectMemory::kPoolCount> supplies;
 
 // The sanitisers find an object that is used after its end only when its memory isn't used again at once.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#if NUVAK_SANITIZED
 constexpr bool kPoolsObjects = false;
 #else
 constexpr bool kPoolsObjects = true;

@@ -8,11 +8,22 @@
 #include "Runtime/Loading/GarbageCollectSharedAssets.h"
 #include "Runtime/Utilities/Thread.h"
 
+#include <malloc.h>
+
+/// The driver takes and frees megabytes in every frame. Handing them back to the system each time costs hundreds of
+/// page faults.
+static void KeepFreedMemory() {
+    constexpr int kMegabyte = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, 32 * kMegabyte);
+    mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
+}
+
 void InitializeEngine() {
     static bool isInitialized = false;
     if (isInitialized) return;
     isInitialized = true;
 
+    KeepFreedMemory();
     RecordMainThread();
     RegisterIncludedClasses();
     InitializeClasses();

@@ -1,6 +1,5 @@
 #include "Runtime/Engine/Player.h"
 
-#include "Platform/Clock.h"
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Engine/Engine.h"
@@ -18,11 +17,13 @@
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/LoadedLevel.h"
+#include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Shader.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
 
 #include <algorithm>
@@ -43,6 +44,7 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineGraphics: " + error);
     player->LoadFirstLevel();
+    player->ShowIcon();
     return player;
 }
 
@@ -64,16 +66,30 @@ void Player::OpenWindow() {
     const int samples = std::min(GetManager<QualitySettings>()->GetCurrent().antiAliasing, kMostSamples);
     m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), samples);
     if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error("gfx device intialization failed");
+    m_Window->SetMinimumSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
     Lumora::Initialize();
     m_DesktopEvents.emplace(*m_Window);
     Handle(WindowSizeEvent{m_Window->GetWidth(), m_Window->GetHeight()});
 }
 
 void Player::LoadFirstLevel() {
+    const std::string assets = GetSharedAssetsPath(0);
+    if (m_PersistentManager.GetStoredClassID(assets, PreloadData::kPathID) == -1)
+        throw std::runtime_error(DescribeUnreadableFile(assets));
     FillLevelManagerSlots(); // assets awake before the level's own managers are there
     m_PreloadManager.QueueLevelLoad(0, kLoadFirstLevel, true);
     m_PreloadManager.Update();
     GetTimeManager().ResetTime();
+}
+
+void Player::ShowIcon() {
+    const auto* icon = DynamicCast<Texture2D>(GetManager<PlayerSettings>()->GetIcon());
+    if (!icon) return;
+    const Image picture(icon->GetDataWidth(), icon->GetDataHeight(), TextureFormat::RGBA32);
+    if (icon->GetImageAsRGBA32(0, picture.pixels))
+        m_Window->SetIcon(picture.width, picture.height, picture.pixels);
+    else
+        ReportMessage("The window's icon must be a readable texture", kLogError, icon->GetInstanceID());
 }
 
 Player::~Player() {
@@ -94,18 +110,28 @@ Player::~Player() {
 }
 
 bool Player::RunFrame() {
+    if (std::exchange(m_HasNewPicture, false)) PresentFrame(*m_Window);
+    PlayerPrefs::FlushWhenDue();
+    WaitForNextFrame();
+    TakeEvents();
+    if (m_IsClosed) return false;
+
+    const bool isPictureLost = std::exchange(m_IsPictureLost, false);
+    if (GetPlayerPauseState() == kPlayerRunning) {
+        m_TouchMouse.Update(GetTouchInput(), GetInputManager(), GetInputEventQueue(), GetScreenManager().GetHeight());
+        PlayerLoop();
+        m_HasNewPicture = true;
+    } else if (isPictureLost) {
+        RedrawFrame();
+        m_HasNewPicture = true;
+    }
+    FollowOrientation();
+    return !GetInputManager().IsQuitRequested();
+}
+
+void Player::TakeEvents() {
     m_DesktopEvents->Collect(m_Events);
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
-
-    InputManager& input = GetInputManager();
-    if (GetPlayerPauseState() != kPlayerRunning) {
-        SleepSeconds(1.0 / 30);
-    } else if (!input.IsQuitRequested()) {
-        m_TouchMouse.Update(GetTouchInput(), input, GetInputEventQueue(), GetScreenManager().GetHeight());
-        PlayerLoop(*m_Window);
-        FollowOrientation();
-    }
-    return !input.IsQuitRequested();
 }
 
 void Player::Handle(const TouchEvent& event) { GetTouchInput().Track(event, GetScreenManager().GetHeight()); }
@@ -119,7 +145,12 @@ void Player::Handle(const TextEvent& event) { GetOnScreenKeyboard().Type(event.t
 
 void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }
 
-void Player::Handle(const WindowSizeEvent& event) { GetScreenManager().SetSize(event.width, event.height); }
+void Player::Handle(const WindowSizeEvent& event) {
+    GetScreenManager().SetSize(event.width, event.height);
+    m_IsPictureLost = true;
+}
+
+void Player::Handle(const ExposeEvent&) { m_IsPictureLost = true; }
 
 void Player::Handle(const PauseEvent&) {
     if (GetManager<PlayerSettings>()->GetRunInBackground()) return;
@@ -131,17 +162,26 @@ void Player::Handle(const ResumeEvent&) {
     if (std::exchange(m_IsUserAway, false)) ShellSetPaused(false);
 }
 
-void Player::Handle(const QuitEvent&) { GetInputManager().SetQuitRequested(true); }
+void Player::Handle(const QuitEvent&) { m_IsClosed = true; }
+
+/// The orientation that suits the window's shape and is allowed; unknown when there is none.
+static ScreenOrientation ChooseAutomaticOrientation(const ScreenManager& screen) {
+    for (const ScreenOrientation orientation : {screen.GetOrientation(), kScreenPortrait, kScreenPortraitUpsideDown,
+                                                kScreenLandscapeLeft, kScreenLandscapeRight})
+        if (IsLandscape(orientation) == screen.IsWide() &&
+            GetManager<PlayerSettings>()->IsOrientationAllowed(orientation))
+            return orientation;
+    return kScreenOrientationUnknown;
+}
 
 void Player::FollowOrientation() {
     ScreenManager& screen = GetScreenManager();
     ScreenOrientation target = screen.GetRequestedOrientation();
-    if (target == kScreenAutomatic) {
-        target = screen.GetDeviceOrientation();
-        if (!GetManager<PlayerSettings>()->IsOrientationAllowed(target)) return;
-    }
-    if (target == kScreenOrientationUnknown || target == screen.GetOrientation()) return;
+    if (target == kScreenAutomatic) target = ChooseAutomaticOrientation(screen);
+    if (target < kScreenPortrait || target > kScreenLandscapeRight || target == m_FollowedOrientation) return;
+    m_FollowedOrientation = target;
     screen.SetOrientation(target);
-    if (IsLandscape(target) != IsLandscape(screen.GetDeviceOrientation()))
+    m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(target));
+    if (IsLandscape(target) != screen.IsWide() && screen.GetWidth() != screen.GetHeight())
         m_Window->Resize(screen.GetHeight(), screen.GetWidth());
 }

@@ -7,6 +7,7 @@
 #include "Runtime/Input/TouchMouse.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadManager.h"
+#include "Runtime/Settings/ScreenManager.h"
 
 #include <memory>
 #include <optional>
@@ -19,7 +20,8 @@ public:
     /// Scripts hear of the end before it comes.
     ~Player();
 
-    /// Takes what has happened and runs a frame, unless the game is paused. False once the game is over.
+    /// Shows the last frame, waits for the next one's time, takes what has happened and runs it, unless the game is
+    /// paused. False once the game is over.
     bool RunFrame();
 
     /// For events that don't come from the desktop.
@@ -32,12 +34,15 @@ private:
     void LoadSettings(const std::string& dataPath);
     void OpenWindow();
     void LoadFirstLevel();
+    void ShowIcon();
 
+    void TakeEvents();
     void Handle(const TouchEvent& event);
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);
     void Handle(const AccelerationEvent& event);
     void Handle(const WindowSizeEvent& event);
+    void Handle(const ExposeEvent& event);
     void Handle(const PauseEvent& event);
     void Handle(const ResumeEvent& event);
     void Handle(const QuitEvent& event);
@@ -49,5 +54,9 @@ private:
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;
     TouchMouse m_TouchMouse;
+    ScreenOrientation m_FollowedOrientation = kScreenOrientationUnknown;
+    bool m_HasNewPicture = false; // drawn and not yet shown
+    bool m_IsPictureLost = false;
+    bool m_IsClosed = false;   // by the user, which no script can cancel
     bool m_IsUserAway = false; // coming back ends only the pause that leaving began
 };

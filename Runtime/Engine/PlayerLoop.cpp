@@ -35,10 +35,9 @@ int GetEffectiveTargetFrameRate() {
                                                     : std::min(s_TargetFrameRate, kHighestFrameRate);
 }
 
-void PresentPreviousFrame(Window& window) {
-    CapturePendingScreenshot();
-    window.Present();
-    GetGfxDevice().GetStats().ResetFrame();
+void Draw() {
+    GetRenderManager().RenderOffscreenCameras();
+    GetRenderManager().RenderCameras();
 }
 
 } // namespace
@@ -46,15 +45,26 @@ void PresentPreviousFrame(Window& window) {
 void SetTargetFrameRate(int framesPerSecond) { s_TargetFrameRate = framesPerSecond; }
 int GetTargetFrameRate() { return s_TargetFrameRate; }
 
-void PlayerLoop(Window& window) {
+void PresentFrame(Window& window) {
+    CapturePendingScreenshot();
+    window.Present();
+    GetGfxDevice().GetStats().ResetFrame();
+}
+
+void WaitForNextFrame() { GetTimeManager().WaitForTargetFrameRate(GetEffectiveTargetFrameRate()); }
+
+void RedrawFrame() {
+    Draw();
+    GetFrameArena().Reset();
+}
+
+void PlayerLoop() {
     TimeManager& time = GetTimeManager();
     InputManager& input = GetInputManager();
     DelayedCallManager& calls = GetDelayedCallManager();
     PhysicsManager& physics = GetPhysicsManager();
     AudioManager& audio = GetAudioManager();
 
-    if (time.GetFrameCount() > 0) PresentPreviousFrame(window);
-    time.WaitForTargetFrameRate(GetEffectiveTargetFrameRate());
     time.Update();
     GetPreloadManager().Update();
 
@@ -87,8 +97,7 @@ void PlayerLoop(Window& window) {
     DeliverQueuedMessages();
     GetUpdateManager().Update();
 
-    GetRenderManager().RenderOffscreenCameras();
-    GetRenderManager().RenderCameras();
+    Draw();
     calls.Update(kFrameEnd);
 
     input.EndFrame();

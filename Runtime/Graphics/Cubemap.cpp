@@ -6,9 +6,10 @@
 #include <bit>
 
 bool Cubemap::InitTexture(int width, int height, TextureFormat format, bool mipMap, int) {
-    const char* error = !std::has_single_bit(static_cast<unsigned>(width)) ? "Texture has non-power of two size"
-                        : width != height                                  ? "Cubemap faces must be square"
-                                                                           : nullptr;
+    const auto isPowerOfTwo = [](int side) { return std::has_single_bit(static_cast<unsigned>(side)); };
+    const char* error = !isPowerOfTwo(width) || !isPowerOfTwo(height) ? "Texture has non-power of two size"
+                        : width != height                             ? "Cubemap faces must be square"
+                                                                      : nullptr;
     if (!error) return Super::InitTexture(width, height, format, mipMap, 6);
     ReportMessage(error, kLogError, GetInstanceID());
     return false;

@@ -13,6 +13,14 @@ static bool ArePowersOfTwo(int width, int height) {
     return std::has_single_bit(static_cast<unsigned>(width)) && std::has_single_bit(static_cast<unsigned>(height));
 }
 
+/// Drivers allow sizes that take gigabytes, and a file may ask for any. Nothing needs much more than the screen has.
+static int GetLargestSide() {
+    constexpr int kAlwaysAllowed = 4096;
+    const ScreenManager& screen = GetScreenManager();
+    return std::min(gGraphicsCaps.maxRenderTextureSize,
+                    std::max({kAlwaysAllowed, screen.GetWidth(), screen.GetHeight()}));
+}
+
 void RenderTexture::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_Width = std::max(m_Width, 1);
@@ -34,7 +42,7 @@ bool RenderTexture::Create() {
     if (m_IsCubemap && (m_Width != m_Height || !ArePowersOfTwo(m_Width, m_Height)))
         return fail("RenderTexture.Create failed: cube maps must be power of two and width must match height");
 
-    const int maxSize = gGraphicsCaps.maxRenderTextureSize;
+    const int maxSize = GetLargestSide();
     if (std::max(m_Width, m_Height) > maxSize) {
         if (!ArePowersOfTwo(m_Width, m_Height))
             return fail("RenderTexture.Create failed: requested size is too large.");

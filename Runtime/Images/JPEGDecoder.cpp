@@ -80,6 +80,6 @@ std::string DecodeJPEG(std::span<const uint8_t> data, const AllocateImage& alloc
         return "its size is too large";
     const ImageView image =
         allocate(static_cast<int>(file.image_width), static_cast<int>(file.image_height), TextureFormat::RGB24);
-    if (!image.IsValid()) return "there is no room for it";
+    if (!image.IsValid()) return "it is too large";
     return ReadPixels(reader, image) ? "" : reader.error.data();
 }

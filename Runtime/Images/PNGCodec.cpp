@@ -119,7 +119,7 @@ std::string DecodePNG(std::span<const uint8_t> file, const AllocateImage& alloca
     const size_t height = png_get_image_height(reader.png, reader.info);
     if (png_get_rowbytes(reader.png, reader.info) * height / 1032 > file.size()) return "its size is too large";
     const ImageView image = allocate(static_cast<int>(width), static_cast<int>(height), TextureFormat::ARGB32);
-    if (!image.IsValid()) return "there is no room for it";
+    if (!image.IsValid()) return "it is too large";
     return ReadPixels(reader, image, gamma) ? "" : reader.error.data();
 }
 

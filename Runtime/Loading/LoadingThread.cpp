@@ -1,7 +1,9 @@
 #include "Runtime/Loading/LoadingThread.h"
 
+#include "Runtime/Utilities/Sanitizers.h"
+
 // The sanitisers make every frame on the stack several times as large.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#if NUVAK_SANITIZED
 constexpr size_t kStackSize = 4096 * 1024;
 #else
 constexpr size_t kStackSize = 512 * 1024;

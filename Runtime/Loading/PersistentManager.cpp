@@ -31,6 +31,15 @@ static bool CanProduceClass(int classID) {
     return record && record->create;
 }
 
+static Object* ReportUnknownClass(int classID) {
+    ReportMessage("Could not produce class with ID " + std::to_string(classID));
+    return nullptr;
+}
+
+std::string DescribeUnreadableFile(const std::string& path) {
+    return "The game's file '" + MakeAbsolutePath(path) + "' is missing or damaged";
+}
+
 /// Fills objects of one file, whose pointers it turns into instance IDs.
 class PersistentManager::FileReader final : public PointerConverter {
 public:
@@ -199,10 +208,7 @@ Object* PersistentManager::ReadObject(int instanceID) {
             mode = kAwakeLoaded;
             // In the map before it is filled, so that whatever it loads meanwhile can point back at it.
             object = Object::CreateObjectOfClass(stored.entry->classID, instanceID);
-            if (!object) {
-                ReportMessage("Could not produce class with ID " + std::to_string(stored.entry->classID));
-                return nullptr;
-            }
+            if (!object) return ReportUnknownClass(stored.entry->classID);
             FileReader(m_Remapper, *stored.open, 0).Fill(*object, *stored.entry);
         }
     }
@@ -243,7 +249,7 @@ bool PersistentManager::ReloadObjectFromFile(Object& object) {
 
 Object* PersistentManager::ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader) {
     Object* object = Object::ProduceObject(entry.classID, instanceID);
-    if (!object) return nullptr;
+    if (!object) return ReportUnknownClass(entry.classID);
     m_Pending.Add(*object); // before it is filled, for the same reason as above
     reader.Fill(*object, entry);
     object->AwakeOnLoadingThread();
@@ -277,7 +283,7 @@ void PersistentManager::ReadFileAsNewObjects(const std::string& path,
                                              const std::function<bool(int classID, int instanceID)>& takes) {
     std::unique_lock lock(m_Mutex);
     const auto open = Open(GetSlot(path));
-    if (!open) return;
+    if (!open) return ReportMessage(DescribeUnreadableFile(path));
     const auto& entries = open->file->GetEntries();
     const int firstNewID = m_Remapper.ReserveInstanceIDs(entries.size());
     if (firstNewID == 0) {

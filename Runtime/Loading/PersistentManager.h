@@ -115,5 +115,8 @@ private:
     std::vector<ObjectEntry> m_CheckedObjects; // that aren't awake yet
 };
 
+/// What the user is told about a file of the game that can't be opened.
+std::string DescribeUnreadableFile(const std::string& path);
+
 /// The manager of this process; null before start-up and after shutdown.
 PersistentManager* GetPersistentManager();

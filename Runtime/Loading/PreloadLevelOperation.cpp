@@ -4,10 +4,13 @@
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Utilities/LogReporter.h"
+
+std::string GetSharedAssetsPath(int levelIndex) { return "sharedassets" + std::to_string(levelIndex) + ".assets"; }
 
 PreloadLevelOperation::PreloadLevelOperation(int levelIndex, LevelLoadMode mode, bool mustCompleteNow)
     : m_Level{levelIndex, mode}, m_LevelPath(GetManager<BuildSettings>()->GetLevelPath(levelIndex)),
-      m_SharedAssetsPath("sharedassets" + std::to_string(levelIndex) + ".assets"), m_MustCompleteNow(mustCompleteNow) {}
+      m_SharedAssetsPath(GetSharedAssetsPath(levelIndex)), m_MustCompleteNow(mustCompleteNow) {}
 
 void PreloadLevelOperation::Advance(LoadingThread& thread, const LoadingHooks& hooks, double seconds) {
     hooks.beforeIntegration();
@@ -22,7 +25,10 @@ void PreloadLevelOperation::Advance(LoadingThread& thread, const LoadingHooks& h
         thread.Begin([this] { ReadLevel(); });
         break;
     case kLevel:
+        m_Stage = kRead;
         SetProgress(0.9f);
+        break;
+    case kRead:
         hooks.finishLevelLoad(m_Level);
         SetProgress(1);
         break;
@@ -35,7 +41,7 @@ void PreloadLevelOperation::ReadSharedAssets() const {
     if (const auto* preloadData = DynamicCast<PreloadData>(files.ReadObjectForLoadingThread(preloadDataID)))
         for (const PPtr<Object>& asset : preloadData->GetAssets())
             files.ReadObjectForLoadingThread(asset.GetInstanceID());
-    files.ReadAllObjectsOfFile(m_SharedAssetsPath);
+    if (!files.ReadAllObjectsOfFile(m_SharedAssetsPath)) ReportMessage(DescribeUnreadableFile(m_SharedAssetsPath));
 }
 
 void PreloadLevelOperation::ReadLevel() {

@@ -30,6 +30,9 @@ struct LoadingHooks {
     void (*finishLevelLoad)(const LevelLoad& level);
 };
 
+/// The file with the assets that a level is the first to use.
+std::string GetSharedAssetsPath(int levelIndex);
+
 class PreloadLevelOperation : public AsyncOperation {
 public:
     PreloadLevelOperation(int levelIndex, LevelLoadMode mode, bool mustCompleteNow);
@@ -41,7 +44,7 @@ public:
     void Advance(LoadingThread& thread, const LoadingHooks& hooks, double seconds);
 
 private:
-    enum Stage { kQueued, kSharedAssets, kLevel };
+    enum Stage { kQueued, kSharedAssets, kLevel, kRead };
 
     void ReadSharedAssets() const;
     void ReadLevel();

@@ -105,7 +105,7 @@ bool Renderer::IsLightmapped() const { return m_LightmapIndex < LightmapSettings
 // Where it stands
 
 const Transform* Renderer::GetSpace() const {
-    return IsStaticallyBatched() ? m_StaticBatchRoot.Get() : GetComponent<Transform>();
+    return IsStaticallyBatched() ? m_StaticBatchRoot.Get() : GetComponent<Transform>().Get();
 }
 
 AABB Renderer::GetWorldAABB() const {

@@ -1,6 +1,7 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/BaseClasses/ScriptAdder.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
 #include "Runtime/Scripting/Script.h"
 #include "Runtime/Scripting/ScriptComponents.h"
@@ -50,6 +51,7 @@ MonoBehaviour::MonoBehaviour() = default;
 MonoBehaviour::~MonoBehaviour() = default;
 
 void MonoBehaviour::InitializeClass() {
+    SetScriptAdder(AddScriptComponentByName);
     RegisterDefaultMessageCallback(
         kClassID,
         [](Object& receiver, MessageIdentifier message, const MessageData& data) {

@@ -82,14 +82,17 @@ static Component* AddScriptComponent(GameObject& gameObject, const ScriptClass& 
     });
 }
 
+Component* AddScriptComponentByName(GameObject& gameObject, std::string_view className, std::string& error) {
+    const ScriptClass* scriptClass = FindScriptClassByName(className);
+    return scriptClass ? AddScriptComponent(gameObject, *scriptClass, error) : nullptr;
+}
+
 Component* AddComponentByScriptType(GameObject& gameObject, const ComponentType& type) {
     const KeepDeletedObjects keep;
     std::string error;
     Component* component = nullptr;
     if (type.scriptClass)
         component = AddScriptComponent(gameObject, *type.scriptClass, error);
-    else if (type.classID == MonoBehaviour::kClassID)
-        error = "Can't add script behaviour because the script couldn't be found.";
     else
         component = CheckComponentAddition(gameObject, type.classID, &error);
     if (!error.empty()) ReportMessage(error, kLogError, gameObject.GetInstanceID());

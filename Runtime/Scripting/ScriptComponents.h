@@ -19,6 +19,9 @@ std::vector<Nuvak::Component*> GetComponentsByScriptType(const Nuvak::GameObject
 /// Adds a component, and before it what it requires. Null, and the reason in the log, when it may not be here.
 Nuvak::Component* AddComponentByScriptType(Nuvak::GameObject& gameObject, const ComponentType& type);
 Nuvak::Component* AddComponentByScriptName(Nuvak::GameObject& gameObject, std::string_view className);
+/// This room's ScriptAdder.
+Nuvak::Component* AddScriptComponentByName(Nuvak::GameObject& gameObject, std::string_view className,
+                                           std::string& error);
 
 /// An object's name and class, as scripts show it.
 std::string DescribeObject(const Object* object);

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Scripting/ScriptComponents.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Text.h"
 
 #include <deque>
 #include <mutex>
@@ -49,6 +50,7 @@ void Deliver(const QueuedMessage& message) {
 } // namespace
 
 void QueueSendMessage(std::string_view objectName, std::string_view methodName, std::string_view argument) {
+    if (std::vector<uint16_t> units; !UTF8ToUTF16String(argument, units)) argument = {};
     SendMessageQueue& queue = GetSendMessageQueue();
     std::scoped_lock lock(queue.mutex);
     queue.messages.push_back({std::string(objectName), std::string(methodName), std::string(argument)});

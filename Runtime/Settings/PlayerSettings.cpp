@@ -77,6 +77,9 @@ template <class TransferFunction> void PlayerSettings::Transfer(TransferFunction
     unused(true, "xboxSkinOnGPU");
     transfer.Align();
     unused(AspectRatios(), "m_SupportedAspectRatios");
+    transfer.Transfer(m_MinimumScreenWidth, "minimumScreenWidth");
+    transfer.Transfer(m_MinimumScreenHeight, "minimumScreenHeight");
+    transfer.Transfer(m_Icon, "icon");
 }
 
 IMPLEMENT_CLASS(PlayerSettings)

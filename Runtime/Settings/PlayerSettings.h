@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Runtime/BaseClasses/GameManager.h"
+#include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Settings/ScreenManager.h"
 
 /// What a project says about itself and its screen.
@@ -14,6 +15,11 @@ public:
     /// The window's first size.
     int GetScreenWidth() const { return m_ScreenWidth; }
     int GetScreenHeight() const { return m_ScreenHeight; }
+    /// The user can't make it smaller than this.
+    int GetMinimumScreenWidth() const { return m_MinimumScreenWidth; }
+    int GetMinimumScreenHeight() const { return m_MinimumScreenHeight; }
+    /// A readable texture that stands for the window on the desktop, or null.
+    Object* GetIcon() const { return m_Icon; }
     ScreenOrientation GetDefaultOrientation() const;
     /// False for what isn't one of the four orientations.
     bool IsOrientationAllowed(ScreenOrientation orientation) const;
@@ -27,6 +33,9 @@ private:
     int m_Platform = 8;
     int m_ScreenWidth = 1024;
     int m_ScreenHeight = 768;
+    int m_MinimumScreenWidth = 1;
+    int m_MinimumScreenHeight = 1;
+    PPtr<Object> m_Icon;
     int m_DefaultOrientation = 0;
     bool m_AllowPortrait = true;
     bool m_AllowPortraitUpsideDown = true;

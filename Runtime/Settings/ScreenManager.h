@@ -2,7 +2,7 @@
 #pragma once
 
 /// How the picture stands on the device, as scripts see it.
-enum ScreenOrientation {
+enum ScreenOrientation : int {
     kScreenOrientationUnknown,
     kScreenPortrait,
     kScreenPortraitUpsideDown,

@@ -292,6 +292,7 @@ public:
 
 private:
     Token Next() {
+        if (m_State == kColorMaterial) return ReadColorMaterialMode();
         while (SkipBlankOrComment() || ReadDirective()) {
         }
         if (m_Rest.empty()) return {TokenKind::End, m_Line};
@@ -330,6 +331,16 @@ private:
             token.value |= kSourceAlpha;
         }
         return token;
+    }
+
+    /// Whatever stands before it is passed over, and its lines aren't counted.
+    Token ReadColorMaterialMode() {
+        for (; !m_Rest.empty(); m_Rest.remove_prefix(1))
+            for (const Keyword& keyword : kKeywords)
+                if (keyword.kind == TokenKind::ColorMaterialMode &&
+                    CompareNoCase(m_Rest.substr(0, keyword.text.size()), keyword.text) == 0)
+                    return ReadKeyword(keyword);
+        return {TokenKind::End, m_Line};
     }
 
     Token ReadColorMask(size_t length) {

@@ -33,6 +33,7 @@ struct EventWriter {
         text << "feels " << event.acceleration.x << ' ' << event.acceleration.y << ' ' << event.acceleration.z;
     }
     void operator()(const WindowSizeEvent& event) { text << "size " << event.width << ' ' << event.height; }
+    void operator()(const ExposeEvent&) { text << "expose"; }
     void operator()(const PauseEvent&) { text << "pause"; }
     void operator()(const ResumeEvent&) { text << "resume"; }
     void operator()(const QuitEvent&) { text << "quit"; }
@@ -181,7 +182,7 @@ TEST(EventFile, GivesTheEventsOfEachFrame) {
     EXPECT_THAT(collect(3), ElementsAre("typed Hill  #7", "feels 0 -1.5 0", "pause", "resume"));
     EXPECT_THAT(collect(4), IsEmpty());
     EXPECT_THAT(collect(5), ElementsAre("touch 0 cancelled 16 21 from 16 21 tap 2", "size 60 80"));
-    EXPECT_EQ(window->GetOrientation(), kPortrait);
+    EXPECT_LT(window->GetWidth(), window->GetHeight());
 }
 
 TEST(EventFile, NamesTheOddLine) {

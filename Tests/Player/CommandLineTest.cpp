@@ -83,7 +83,7 @@ TEST_F(CommandLine, PlaysARecordedRun) {
     EXPECT_EQ(TakeTrace(),
               "Music.Awake, Music.OnEnable, Button.Awake, Button.OnEnable, Music.Start, Button.Start, "
               "Music.OnDisable, Button.OnDisable, Button.OnDestroy, Bike.Awake, Bike.OnEnable, Music.OnEnable, "
-              "Music.OnLevelWasLoaded(1), Bike.Start, Bike.OnLevelWasLoaded(1), Music.loaded, Music.in frame 109, "
+              "Music.OnLevelWasLoaded(1), Bike.Start, Bike.OnLevelWasLoaded(1), Music.loaded, Music.in frame 110, "
               "Bomb.Awake, Bomb.in frame 202, Bomb.OnEnable, Bomb.Start, "
               "Music.OnApplicationPause(true), Bike.OnApplicationPause(true), Bomb.OnApplicationPause(true), "
               "Music.OnApplicationPause(false), Bike.OnApplicationPause(false), Bomb.OnApplicationPause(false), "

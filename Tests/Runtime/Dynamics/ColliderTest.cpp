@@ -164,7 +164,7 @@ TEST_F(ColliderTest, AnyHistoryLeavesTheStateOfAFreshScene) {
             std::vector<Vector3f> state;
             const auto bodies = Script::GetComponentsInChildren<Rigidbody>(top);
             for (Collider* collider : Script::GetComponentsInChildren<Collider>(top)) {
-                const auto place = std::ranges::find(bodies, collider->GetRigidbody(), &Ref<Rigidbody>::Get);
+                const auto place = std::ranges::find(bodies, collider->GetRigidbody().Get(), &Ref<Rigidbody>::Get);
                 state.insert(state.end(), {collider->GetBounds().center, collider->GetBounds().extent,
                                            Vector3f::kRight * static_cast<float>(place - bodies.begin())});
             }

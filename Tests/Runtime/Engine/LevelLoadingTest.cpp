@@ -1,4 +1,5 @@
 #include "Runtime/Shaders/Material.h"
+#include "Runtime/Utilities/Sanitizers.h"
 #include "Tests/OffscreenWindow.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Engine/Actor.h"
@@ -10,7 +11,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#if NUVAK_SANITIZED
 extern "C" size_t __sanitizer_get_current_allocated_bytes();
 static size_t GetAllocatedBytes() { return __sanitizer_get_current_allocated_bytes(); }
 #else
@@ -121,9 +122,9 @@ TEST_F(LevelLoading, InTheBackgroundFramesGoOnAndOneCoroutineWaits) {
     FindActor("Guest").HearAfter(load, "refused");
     EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("can only be yielded once")));
 
-    RunFrames(2);
+    RunFrames(3);
     EXPECT_TRUE(Application::GetIsLoadingLevel());
-    EXPECT_FALSE(load->IsDone());
+    EXPECT_EQ(load->GetProgress(), 0.9f) << "read, and not yet in the scene";
     EXPECT_EQ(TakeTrace(), "Guest.refused");
     RunFrames(1);
     EXPECT_FALSE(Application::GetIsLoadingLevel());

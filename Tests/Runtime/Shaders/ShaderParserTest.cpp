@@ -94,7 +94,7 @@ TEST(ShaderParser, ReadsEveryStateStatement) {
         LOD 200.9  Name "Base"  Offset -1.5, 2.9
         AlphaTest Greater [_Cutoff]  AlphaToMask On  ZTest GEqual
         Blend SrcAlpha OneMinusSrcAlpha, One Zero  ColorMask 0
-        Color (1, [_Green], 0)  ColorMaterial AmbientAndDiffuse  SeparateSpecular On
+        Color (1, [_Green], 0)  ColorMaterial = AmbientAndDiffuse  SeparateSpecular On
         Material { Diffuse [_Color] Shininess 0.7 Emission (0,0,0,0) }
         Fog { Mode Exp2 Density 0.5 Range 1, [_End] Color (0,0,0,0) }
         BindChannels { Bind "vertex", Vertex Bind "TexCoord1", TexCoord0 Bind "Color", Color }
@@ -180,7 +180,7 @@ TEST(ShaderParser, NamesTheLineOfAnError) {
         {"Shader \"S\" { SubShader { Pass { SetTexture [_A] {}\n\r Cull Off } } }", "2: Parse error: syntax error"},
         {"Shader \"S\" { SubShader { Pass { ZTest On } } }", "1: Parse error: syntax error"},
         {"Shader \"S\" { SubShader { Pass { ColorMask Off } } }", "1: Parse error: syntax error"},
-        {"Shader \"S\" { SubShader { Pass { ColorMaterial\nOff } } }", "2: Parse error: syntax error"},
+        {"Shader \"S\" { SubShader { Pass { ColorMaterial\nOff } } }", "1: Parse error: syntax error"},
         {"/* one \n /* two */ \n still * one\n */ Shader S", "4: Parse error: syntax error"},
         {"#warning beware\n Shader \"a\nb\" ?", "1: beware"},
         {"#LINE 40\r\nShader {}", "40: Parse error: syntax error"},

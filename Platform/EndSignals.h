@@ -1,0 +1,7 @@
+// Ctrl-C, `kill` and a terminal that closes ask the game to end in order, with its preferences saved.
+#pragma once
+
+/// From now on these signals are only noted. A second Ctrl-C or `kill` ends the program at once, in case it hangs.
+void CatchEndSignals();
+/// Whether one has come since the last call.
+bool TakeEndSignal();
