@@ -26,6 +26,15 @@ inline constexpr char kNoiseTextureProperty[] = "_Noise", kMaskTextureProperty[]
 // Things on the track
 
 // Explosions and replays
+CONTENT_NAME(kResource, kInnerFireMaterial, "Explosion/InnerFire");
+CONTENT_NAME(kResource, kOuterFireMaterial, "Explosion/OuterFire");
+CONTENT_NAME(kResource, kBillowsMaterial, "Explosion/Billows");
+CONTENT_NAME(kResource, kPuffsMaterial, "Explosion/Puffs");
+CONTENT_NAME(kResource, kFlashMaterial, "Explosion/Flash");
+CONTENT_NAME(kResource, kSparksMaterial, "Explosion/Sparks");
+CONTENT_NAME(kResource, kGlowMaterial, "Explosion/Glow");
+CONTENT_NAME(kResource, kHazeMaterial, "Explosion/Haze");
+inline constexpr char kWheelNameFragment[] = "Wheel";
 
 // The editor
 

@@ -1,0 +1,58 @@
+#include "Game/Explosions/ExplosionForcePart.h"
+
+#include "Game/GameTexts.h"
+#include "Game/Layers.h"
+#include "NuvakEngine/Particles.h"
+#include "NuvakEngine/Physics.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+// What the power is multiplied by.
+constexpr float kOnThing = 100;
+constexpr float kOnOwnerOfPiece = 20;
+constexpr float kOnBikeThroughWheel = 35;
+
+constexpr float kUpwards = 3; // the push comes from so far below, times the size
+
+} // namespace
+
+void ExplosionForcePart::Explode() {
+    if (!IsOn || !HasEnoughDetail() || MustWait()) return;
+    for (const Ref<Collider>& collider : Physics::OverlapSphere(GetTransform().GetPosition(), Radius))
+        if (collider) Hit(GetTransform(collider));
+}
+
+void ExplosionForcePart::Hit(Transform& target) const {
+    const bool isThing = GetGameObject(target).GetLayer() == Layers::kThings;
+    if (!GetComponent<Rigidbody>(target)) {
+        if (isThing && target.GetParent()) Push(target.GetParent()->GetParent(), kOnOwnerOfPiece);
+        return;
+    }
+    Push(&target, isThing ? kOnThing : 1);
+    if (!isThing && target.GetName().find(GameTexts::kWheelNameFragment) != std::string_view::npos)
+        Push(&target.GetRoot(), kOnBikeThroughWheel);
+    if (HitEffect) AttachHitEffect(target);
+}
+
+void ExplosionForcePart::Push(Transform* target, float factor) const {
+    if (const Ref<Rigidbody> body = target ? GetComponent<Rigidbody>(target) : nullptr)
+        body->AddExplosionForce(Power * Size * factor, GetTransform().GetPosition(), Radius * Size, kUpwards * Size);
+}
+
+void ExplosionForcePart::AttachHitEffect(Transform& target) const {
+    const Ref<GameObject> effect = Instantiate(HitEffect, GetTransform().GetPosition(), GetTransform().GetRotation());
+    GetTransform(effect).SetParent(&target);
+    GetTransform(effect).SetLocalPosition({});
+    if (const Ref<ParticleEmitter> emitter = GetComponent<ParticleEmitter>(effect)) {
+        emitter->SetEmit(true);
+        Destroy(effect, HitEffectLifetime);
+    }
+}
+
+void ExplosionForcePart::RestoreDefaults() {
+    Radius = 50;
+    Power = 4000;
+}
+
+IMPLEMENT_SCRIPT(ExplosionForcePart)

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Game/Explosions/ExplosionPart.h"
+#include "NuvakEngine/Particles.h"
+
+/// Emits one burst of particles for each explosion, with particle components that it adds to its game object. Usually
+/// an ExplosionEmitterPart makes it and writes its settings.
+class ExplosionParticleEmitter : public ExplosionPart {
+public:
+    Ref<Nuvak::Material> Material;
+    ParticleRenderMode RenderMode = ParticleRenderMode::Billboard;
+    bool ExplodeOnAwake = false;
+    float Count = 1;
+    float EnergyRandom = 0; ///< how much longer than the duration a particle may live
+
+    // These grow with the size.
+    float StartRadius = 1;
+    Vector3 Velocity = Vector3::kOne; ///< the greatest along each axis
+    float SizeMin = 1, SizeRandom = 0;
+
+    float Damping = 0.1300004f;
+    float MaxParticleSize = 2; ///< in widths of the view
+    bool UseSizeCurve = true;  ///< particles swell fast at first and then hardly at all
+    float SizeGrow = 20;       ///< otherwise
+    bool UseCustomColors = false; ///< otherwise the colour fades
+    ScriptArray<ColorRGBAf> CustomColors; ///< five, from birth to death
+
+    EXPLOSION_PART_FIELDS(Material, RenderMode, ExplodeOnAwake, Count, EnergyRandom, StartRadius, Velocity, SizeMin,
+                          SizeRandom, Damping, MaxParticleSize, UseSizeCurve, SizeGrow, UseCustomColors, CustomColors)
+
+    void SetCustomColors(const ParticleAnimator::ColorAnimation& colors);
+
+    void Explode() override;
+    void RestoreDefaults() override;
+
+    void Awake();
+    void Update();
+
+private:
+    ParticleAnimator::ColorAnimation GetColors() const;
+    void EmitParticle();
+    void SetGrowth();
+
+    Ref<ParticleEmitter> m_Emitter;
+    Ref<ParticleRenderer> m_Renderer;
+    Ref<ParticleAnimator> m_Animator;
+    float m_Age = 0; // of the last burst, when this frame began
+};
