@@ -77,6 +77,7 @@ void BenchmarkLevelReading();
 void BenchmarkScripts();
 void BenchmarkRenderLoop();
 void BenchmarkPhysics();
+void BenchmarkParticles();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkStartUp();
@@ -90,6 +91,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Scripts", BenchmarkScripts},
     {"Render loop", BenchmarkRenderLoop},
     {"Physics", BenchmarkPhysics},
+    {"Particles", BenchmarkParticles},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Start-up", BenchmarkStartUp},

@@ -59,7 +59,8 @@ void ExplosionTripleEmitterPart::Explode() {
 }
 
 void ExplosionTripleEmitterPart::BurstFire(Emitter& emitter, float sizeMin, float sizeRandom, float speed) const {
-    constexpr ColorRGBAf kWhiteHot = {1, 1, 1, 0.5f}, kEmbers = {0.6f, 0.15f, 0.15f, 0.3f}, kCold = {0.1f, 0.2f, 0.45f, 0};
+    constexpr ColorRGBAf kWhiteHot = {1, 1, 1, 0.5f}, kEmbers = {0.6f, 0.15f, 0.15f, 0.3f},
+                         kCold = {0.1f, 0.2f, 0.45f, 0};
     Configure(emitter);
     emitter.Count = 3;
     emitter.Detail = Detail;

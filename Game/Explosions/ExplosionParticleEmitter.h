@@ -19,10 +19,10 @@ public:
     float SizeMin = 1, SizeRandom = 0;
 
     float Damping = 0.1300004f;
-    float MaxParticleSize = 2; ///< in widths of the view
-    bool UseSizeCurve = true;  ///< particles swell fast at first and then hardly at all
-    float SizeGrow = 20;       ///< otherwise
-    bool UseCustomColors = false; ///< otherwise the colour fades
+    float MaxParticleSize = 2;            ///< in widths of the view
+    bool UseSizeCurve = true;             ///< particles swell fast at first and then hardly at all
+    float SizeGrow = 20;                  ///< otherwise
+    bool UseCustomColors = false;         ///< otherwise the colour fades
     ScriptArray<ColorRGBAf> CustomColors; ///< five, from birth to death
 
     EXPLOSION_PART_FIELDS(Material, RenderMode, ExplodeOnAwake, Count, EnergyRandom, StartRadius, Velocity, SizeMin,
