@@ -41,8 +41,6 @@ inline constexpr char kWheelNameFragment[] = "Wheel";
 // The menu
 
 // Level files
-inline constexpr char kIndexSeparator = '-'; ///< "Crate-0-17": a placed thing's name, kind and serial
-inline constexpr char kPartSeparator = '#';  ///< "Bridge-10-3#x#y#z#T": what a stretched thing adds to that
 
 inline constexpr int kLastLine = __LINE__;
 

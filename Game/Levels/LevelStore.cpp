@@ -1,0 +1,219 @@
+#include "Game/Levels/LevelStore.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/ThingKinds.h"
+#include "Game/Levels/ThingName.h"
+#include "Game/Support/FileModifier.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// What the editor can make, with room to spare.
+constexpr int kFewestPoints = 5, kMostPoints = 128;
+constexpr float kShortestStep = 10, kLongestStep = 100, kStepTolerance = 0.5f;
+constexpr float kWidestX = 3000, kHighestY = 3000, kDeepestZ = 500, kLargestAngle = 720;
+constexpr size_t kLongestName = 100;
+
+class ByteWriter {
+public:
+    std::string bytes;
+
+    template <class T> void Field(const T& value) { bytes.append(reinterpret_cast<const char*>(&value), sizeof value); }
+    void Field(const std::string& text) {
+        size_t length = text.size();
+        for (; length >= 0x80; length >>= 7) bytes += static_cast<char>(length | 0x80);
+        bytes += static_cast<char>(length) + text;
+    }
+    template <class Array> void Count(const Array& array) { Field(static_cast<int>(array.size())); }
+};
+
+/// Throws std::out_of_range when the bytes end too early.
+class ByteReader {
+public:
+    explicit ByteReader(std::string_view bytes) : m_Rest(bytes) {}
+
+    template <class T> void Field(T& value) { std::memcpy(&value, Take(sizeof value).data(), sizeof value); }
+    void Field(bool& value) { value = Take(1)[0] != 0; }
+    void Field(std::string& text) {
+        size_t length = 0;
+        for (int shift = 0;; shift += 7) {
+            const auto byte = static_cast<uint8_t>(Take(1)[0]);
+            Require(shift < 32);
+            length |= size_t{byte & 0x7fu} << shift;
+            if (byte < 0x80) break;
+        }
+        text = Take(length);
+    }
+    template <class Array> void Count(Array& array) {
+        uint32_t count = 0;
+        Field(count);
+        Require(count <= m_Rest.size());
+        array.resize(count);
+    }
+
+private:
+    static void Require(bool isThere) {
+        if (!isThere) throw std::out_of_range("It is cut off or damaged.");
+    }
+    std::string_view Take(size_t count) {
+        Require(count <= m_Rest.size());
+        const std::string_view taken = m_Rest.substr(0, count);
+        m_Rest.remove_prefix(count);
+        return taken;
+    }
+
+    std::string_view m_Rest;
+};
+
+template <class Stream, class Level> void TransferLevel(Stream& stream, Level& level) {
+    stream.Field(level.LevelName);
+    stream.Field(level.HeaderInt);
+    stream.Count(level.Points);
+    for (auto& point : level.Points) stream.Field(point);
+    stream.Count(level.Records);
+    for (auto& record : level.Records) {
+        stream.Field(record.Name);
+        stream.Field(record.Value);
+        stream.Field(record.Position);
+        stream.Field(record.Euler);
+        stream.Field(record.Flag);
+        stream.Field(record.Scale);
+    }
+    stream.Field(level.RecordValue);
+    stream.Count(level.Data);
+    for (auto& byte : level.Data) stream.Field(byte);
+    stream.Field(level.Trailer);
+}
+
+/// False for what isn't a number, too.
+bool IsWithin(const Vector3& value, const Vector3& bounds) {
+    return std::abs(value.x) <= bounds.x && std::abs(value.y) <= bounds.y && std::abs(value.z) <= bounds.z;
+}
+bool IsInLevel(const Vector3& point) { return IsWithin(point, {kWidestX, kHighestY, kDeepestZ}); }
+
+std::string FindOutlineFault(const ScriptArray<Vector3>& points) {
+    if (points.GetLength() < kFewestPoints) return "Its ground has too few points.";
+    if (points.GetLength() > kMostPoints) return "Its ground has too many points.";
+    if (!std::ranges::all_of(points, IsInLevel)) return "A point of its ground lies outside the world.";
+    const float step = points[1].x - points[0].x;
+    if (step < kShortestStep || step > kLongestStep) return "The points of its ground are too near or too far apart.";
+    for (int i = 1; i < points.GetLength(); ++i)
+        if (std::abs(points[i].x - points[i - 1].x - step) > kStepTolerance) return "Its ground goes in uneven steps.";
+    return {};
+}
+
+bool IsPlacedSoundly(const LevelObjectRecord& record) {
+    const std::optional<ThingName> name = ThingName::Parse(record.Name);
+    if (name && name->farEnd && !IsInLevel(name->farEnd->position)) return false;
+    return IsInLevel(record.Position) && IsWithin(record.Euler, Vector3::kOne * kLargestAngle) &&
+           record.Scale >= kSmallThingScale / 2 && record.Scale <= kLargeThingScale * 2;
+}
+
+std::string Replace(std::string text, char from, char to) {
+    std::ranges::replace(text, from, to);
+    return text;
+}
+
+} // namespace
+
+std::string ToLevelFileName(std::string shownName) { return Replace(std::move(shownName), ' ', '_'); }
+std::string ToShownLevelName(std::string fileName) { return Replace(std::move(fileName), '_', ' '); }
+
+bool IsLevelFileName(std::string_view name) {
+    const auto isControl = [](unsigned char letter) { return letter < ' ' || letter == 0x7f; };
+    return !name.empty() && name.size() <= kLongestName && !name.starts_with('.') && name.find("..") == name.npos &&
+           name.find_first_of("/\\;|") == name.npos && std::ranges::none_of(name, isControl);
+}
+
+std::string LevelStore::GetFolder(int kind) {
+    return JoinPath(JoinPath(Application::GetPersistentDataPath(), "Levels"), kFolderNames.at(static_cast<size_t>(kind)));
+}
+
+std::string LevelStore::GetFilePath(int kind) const {
+    return IsLevelFileName(LevelName) ? JoinPath(GetFolder(kind), LevelName + std::string(kExtension)) : "";
+}
+
+bool LevelStore::Exists(int kind) const { return IsLevelFileName(LevelName) && IsRegularFile(GetFilePath(kind)); }
+
+LevelReading LevelStore::Read(int kind) {
+    if (!IsLevelFileName(LevelName)) return Refuse(LevelReading::Unreadable, "No level may have that name.");
+    const std::string path = GetFilePath(kind);
+    if (GetFileSize(path) > std::int64_t{kLargestFile}) return Refuse(LevelReading::Unreadable, "It is too large.");
+    std::string bytes;
+    if (!ReadWholeFileToString(bytes, path)) return Refuse(LevelReading::Unreadable, path + " can't be opened.");
+    return ReadFromData(bytes);
+}
+
+LevelReading LevelStore::ReadFromData(std::string_view bytes) {
+    if (bytes.size() > kLargestFile) return Refuse(LevelReading::Unreadable, "It is too large.");
+    LevelStore level;
+    try {
+        ByteReader reader(bytes);
+        TransferLevel(reader, level);
+    } catch (const std::out_of_range& error) {
+        return Refuse(LevelReading::Unreadable, error.what());
+    }
+    if (level.LevelName != LevelName) return Refuse(LevelReading::Unreadable, "It was saved under another name.");
+    if (const std::string fault = level.FindFault(); !fault.empty()) return Refuse(LevelReading::Unreadable, fault);
+    for (const LevelObjectRecord& record : level.Records)
+        if (!ThingName::Parse(record.Name))
+            return Refuse(LevelReading::UnknownThings, "It has a thing that this game doesn't know.");
+    *this = std::move(level);
+    return LevelReading::Done;
+}
+
+LevelReading LevelStore::Refuse(LevelReading result, const std::string& reason) const {
+    Debug::LogWarning("The level '" + LevelName + "' can't be read. " + reason);
+    return result;
+}
+
+std::string LevelStore::FindFault() const {
+    if (!IsLevelFileName(LevelName)) return "No level may have that name.";
+    if (HeaderInt < 0 || HeaderInt >= GameState::kLandscapeCount) return "Its landscape is unknown.";
+    if (Records.GetLength() > GameState::HudSetting) return "It has too many things.";
+    if (!std::ranges::all_of(Records, IsPlacedSoundly)) return "A thing lies outside the world, or has no proper size.";
+    return FindOutlineFault(Points);
+}
+
+std::string LevelStore::ToBytes() const {
+    ByteWriter writer;
+    TransferLevel(writer, *this);
+    return std::move(writer.bytes);
+}
+
+bool LevelStore::Write(int kind) const {
+    std::string fault = FindFault();
+    const std::string path = GetFilePath(kind), bytes = ToBytes();
+    if (fault.empty() && !(MakeDirectoryTree(GetFolder(kind)) && WriteBufferToNewFile(bytes.data(), bytes.size(), path)))
+        fault = path + " can't be written.";
+    if (!fault.empty()) {
+        Debug::LogWarning("The level '" + LevelName + "' wasn't saved. " + fault);
+        return false;
+    }
+    if (kind == kOnline) FileModifier::MarkNoBackup(path);
+    return true;
+}
+
+void LevelStore::MakeRecord(GameObject& thing, bool isLoose) {
+    const Transform& transform = Script::GetTransform(thing);
+    Records.Push({.Name = std::string(thing.GetName()),
+                  .Value = HeaderInt,
+                  .Position = transform.GetPosition(),
+                  .Euler = transform.GetEulerAngles(),
+                  .Flag = isLoose,
+                  .Scale = transform.GetLocalScale().x});
+}
+
+LevelStore::Content LevelStore::CountContent() const {
+    Content content;
+    for (const LevelObjectRecord& record : Records) {
+        const std::optional<ThingName> name = ThingName::Parse(record.Name);
+        content.count += name && name->farEnd ? 2 : 1;
+        if (name) (record.Flag ? content.WeightSumOn : content.WeightSumOff) += kThingKinds[size_t(name->kind)].weight;
+    }
+    return content;
+}

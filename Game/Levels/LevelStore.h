@@ -1,0 +1,86 @@
+// A level as a file holds it. Numbers are little-endian; a text is its length, seven bits a byte, and its UTF-8:
+//
+//     text    the level's name, which must be that of the file
+//     int     the landscape
+//     int     N, then N points of the outline: float x, y, z
+//     int     M, then M things: text name, int landscape, float position[3], float degrees[3], byte loose, float scale
+//     float   the record time
+//     int     L, then L bytes: a JPEG picture of 200 x 150
+//     text    the author
+//
+// Files come from strangers. Reading is the one place where they are checked: whoever gets a level may trust it.
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+/// One placed thing.
+struct LevelObjectRecord {
+    std::string Name; ///< see ThingName
+    int Value = 0;    ///< the landscape that it was placed in
+    Vector3 Position;
+    Vector3 Euler;
+    bool Flag = true; ///< it is loose
+    float Scale = 50;
+
+    bool operator==(const LevelObjectRecord&) const = default;
+};
+
+enum class LevelReading {
+    Done,
+    Unreadable,   ///< missing, damaged, or nothing that the editor could have made
+    UnknownThings ///< perhaps from another version of the game
+};
+
+class LevelStore {
+public:
+    /// The three folders of levels.
+    enum Kind { KindA, KindB, KindC, kBuiltIn = KindA, kOnline = KindB, kOwn = KindC };
+    static constexpr std::array<std::string_view, 3> kFolderNames = {"Built-in", "Online", "My own"};
+    static constexpr std::string_view kExtension = ".lvl";
+    static constexpr float kNoRecord = 6000;
+    static constexpr size_t kLargestFile = 1 << 20;
+
+    std::string LevelName; ///< as its file is called: "Big_Jump"
+    int HeaderInt = 0;     ///< the landscape
+    ScriptArray<Vector3> Points;
+    ScriptArray<LevelObjectRecord> Records;
+    float RecordValue = kNoRecord;
+    std::string Data;    ///< the picture
+    std::string Trailer; ///< the author
+
+    explicit LevelStore(std::string fileName = {}) : LevelName(std::move(fileName)) {}
+
+    // A reading that fails changes nothing, and says why in the log.
+    LevelReading Read(int kind);
+    LevelReading ReadFromData(std::string_view bytes);
+    /// False, with the reason in the log and the old file whole, when it fails or couldn't be read again.
+    [[nodiscard]] bool Write(int kind) const;
+    std::string ToBytes() const;
+    /// What keeps this level from being read; empty when nothing does.
+    std::string FindFault() const;
+
+    bool Exists(int kind) const;
+    /// Empty for a name that no level may have.
+    std::string GetFilePath(int kind) const;
+    static std::string GetFolder(int kind);
+
+    /// Adds a thing as it stands in the scene.
+    void MakeRecord(GameObject& thing, bool isLoose);
+
+    struct Content {
+        int count = 0;                         ///< a stretched thing counts for both its ends
+        int WeightSumOff = 0, WeightSumOn = 0; ///< of the fixed and of the loose things
+    };
+    Content CountContent() const;
+
+    bool operator==(const LevelStore&) const = default;
+
+private:
+    LevelReading Refuse(LevelReading result, const std::string& reason) const;
+};
+
+/// "Big_Jump" for "Big Jump", and back.
+std::string ToLevelFileName(std::string shownName);
+std::string ToShownLevelName(std::string fileName);
+/// Whether the name stays inside its folder, and inside its entry of the preferences' lists.
+bool IsLevelFileName(std::string_view name);

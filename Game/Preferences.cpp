@@ -1,0 +1,68 @@
+#include "Game/Preferences.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/LevelStore.h"
+#include "Runtime/Utilities/Text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char kListSeparator = '\n';
+
+struct Reader {
+    void Volume(const char* key, float& value) {
+        const float stored = PlayerPrefs::GetFloat(key, value);
+        if (!std::isnan(stored)) value = std::clamp(stored, 0.0f, 1.0f);
+    }
+    void Choice(const char* key, int& value, int count) {
+        value = std::clamp(PlayerPrefs::GetInt(key, value), 0, count - 1);
+    }
+    void Flag(const char* key, bool& value) { value = PlayerPrefs::GetInt(key, value) == 1; }
+    void Text(const char* key, std::string& value) { value = PlayerPrefs::GetString(key, value); }
+    void Times(const char* key, BestTimeList& value) { value = BestTimeList::FromText(PlayerPrefs::GetString(key)); }
+    void List(const char* key, ScriptArray<std::string>& value) {
+        value = SplitString(PlayerPrefs::GetString(key), kListSeparator);
+    }
+};
+
+struct Writer {
+    void Volume(const char* key, float value) { PlayerPrefs::SetFloat(key, value); }
+    void Choice(const char* key, int value, int /*count*/) { PlayerPrefs::SetInt(key, value); }
+    void Flag(const char* key, bool value) { PlayerPrefs::SetInt(key, value); }
+    void Text(const char* key, const std::string& value) { PlayerPrefs::SetString(key, value); }
+    void Times(const char* key, const BestTimeList& value) { Text(key, value.ToText()); }
+    void List(const char* key, const ScriptArray<std::string>& value) {
+        std::string text;
+        for (const std::string& entry : value) text += text.empty() ? entry : kListSeparator + entry;
+        Text(key, text);
+    }
+};
+
+template <class Store> void TransferPreferences(Store store) {
+    store.Volume("SoundVol", GameState::SoundVolume);
+    store.Volume("MusicVol", GameState::MusicVolume);
+    store.Text("Level", GameState::PlayerName);
+    store.Choice("LevelKind", GameState::LevelStoreKind, LevelStore::kFolderNames.size());
+    store.Choice("Scenery", GameState::SelectedLevel, GameState::kLandscapeCount);
+    store.Flag("LightShade", GameState::LightsAndShadows);
+    store.Flag("ShowIntroPicture", GameState::OptionA);
+    store.Flag("ShowControls", GameState::OptionB);
+    store.Flag("ControlsLayout", GameState::ControlLayout);
+    store.Choice("BikeVariant", GameState::SelectedBike, GameState::kBikeCount);
+    store.Choice("BikeColour", GameState::SelectedBikeTexture, GameState::kPaintCount);
+    store.Times("LevelTimes", GameState::BestTimes);
+    store.List("RatedLevels", GameState::RatedLevels);
+}
+
+} // namespace
+
+void Preferences::Load() {
+    TransferPreferences(Reader());
+    GameState::LightsAndShadows = true; // every run starts so, whatever was stored
+}
+
+void Preferences::Save() {
+    TransferPreferences(Writer());
+    PlayerPrefs::Flush();
+}
