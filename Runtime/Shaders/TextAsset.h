@@ -14,6 +14,8 @@ public:
     /// Takes the text as it is when it's well-formed UTF-8, else without its bytes above 126. False when the text is of
     /// no use to the class.
     virtual bool SetScript(std::string_view text);
+    /// For what is no text.
+    void SetBytes(std::string bytes) { m_Script = std::move(bytes); }
 
 protected:
     std::string m_Script;

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+/// Goes on to the ride after its own scene has shown for a frame.
+class LevelLoader : public Script {
+public:
+    Coroutine Start();
+};

@@ -1,0 +1,106 @@
+#include "Game/Levels/LevelSession.h"
+
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Game/Levels/LevelFileList.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr Vector3 kBikeFromStart = {-100, 2, 0};
+// Game seconds that a new bike stands before the camera flies to it.
+constexpr float kFirstWait = 0.25f, kLaterWait = 1;
+
+void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(GameState::kOverviewPosition); }
+
+} // namespace
+
+Ref<LevelSession> LevelSession::Get() { return GetComponent<LevelSession>(Find(GameTexts::kSession)); }
+
+void LevelSession::Start() {
+    m_Shake.Start();
+    GameState::ResetLevel();
+    if (GameState::LightsAndShadows) {
+        LightObject->SetEnabled(false);
+        ShadowLightObject->SetShadows(LightShadows::None);
+    }
+    if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
+    LoadLevel();
+}
+
+void LevelSession::Update() {
+    const bool isShaken = m_Shake.IsShaken();
+    if (!m_LevelBuilt || GameState::IsReplayShown()) return;
+    if (isShaken || Input::GetKeyDown(GameTexts::kRespawnKey) || HasLainLongEnough()) Respawn();
+}
+
+bool LevelSession::HasLainLongEnough() {
+    if (!GameState::Crashed || GameState::Finished) return false;
+    if (!m_CrashTime) m_CrashTime = Time::GetTime();
+    return Time::GetTime() - *m_CrashTime > RespawnDelay * Time::GetTimeScale();
+}
+
+void LevelSession::LoadLevel() {
+    GameState::EditorPanelOpen = false;
+    m_Store = LevelStore(ToLevelFileName(GameState::PlayerName));
+    switch (m_Store.Read(GameState::LevelStoreKind)) {
+    case LevelReading::Done: BuildLevel(); break;
+    case LevelReading::Unreadable: Application::LoadLevel(GameTexts::kMenuScene); break;
+    case LevelReading::UnknownThings:
+        ResetLevel();
+        GameState::EditorPanelOpen = true;
+        break;
+    }
+}
+
+void LevelSession::BuildLevel() {
+    GameState::GroundPoints = m_Store.Points;
+    StartMarker->SetPosition(m_Store.Points.front());
+    EndMarker->SetPosition(m_Store.Points.back());
+    PlaceBike(kFirstWait);
+    ShowWholeLevel();
+    LevelBuilder::Get()->BuildLevel(GameState::SelectedLevel);
+    GameState::EditFlagA = m_LevelBuilt = true;
+}
+
+void LevelSession::Respawn() {
+    GameState::ResetRide();
+    RemoveBike();
+    PlaceBike(kLaterWait);
+}
+
+void LevelSession::PlaceBike(float secondsUntilRunning) {
+    const Vector3 start = StartMarker->GetPosition();
+    m_CurrentBike = Instantiate(BikePrefabs[GameState::SelectedBike], Vector3{start.x, start.y, 0} + kBikeFromStart, {});
+    StartCoroutine(ReleaseBike(secondsUntilRunning));
+}
+
+Coroutine LevelSession::ReleaseBike(float seconds) {
+    const Ref<GameObject> bike = m_CurrentBike;
+    co_yield WaitForSeconds(seconds);
+    if (bike) GameState::Running = true; // else another has taken its place, and waits its own time
+}
+
+/// At once, so that nobody who looks for the bike in this frame finds the old one.
+void LevelSession::RemoveBike() {
+    m_CrashTime.reset();
+    DestroyImmediate(m_CurrentBike);
+    DestroyImmediate(Find(GameTexts::kFallenRider));
+    DestroyImmediate(Find(GameTexts::kWreck));
+}
+
+void LevelSession::ResetLevel() {
+    ShowWholeLevel();
+    LevelBuilder::Get()->BuildLevel(LevelBuilder::kNoTheme);
+    RenderSettings::SetSkybox(nullptr);
+    GameState::ResetLevel();
+    RemoveBike();
+    m_LevelBuilt = false;
+}
+
+bool LevelSession::SaveRecord(float seconds) {
+    m_Store.RecordValue = seconds;
+    return m_Store.Write(GameState::LevelStoreKind);
+}
+
+IMPLEMENT_SCRIPT(LevelSession)

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Game/Levels/LevelBuilder.h"
+#include "Game/Levels/LevelStore.h"
+#include "Game/Support/ShakeDetector.h"
+
+/// Runs the chosen level in the ride's scene: reads and builds it, puts a bike at the start, and another one after a
+/// crash or when the player asks for it.
+class LevelSession : public Script {
+public:
+    Ref<Transform> StartMarker, EndMarker;
+    ScriptArray<Ref<GameObject>> BikePrefabs; ///< by GameState::SelectedBike
+    Ref<Light> LightObject;                   ///< is off under GameState::LightsAndShadows
+    Ref<Light> ShadowLightObject;             ///< casts no shadows then
+    float RespawnDelay = 1.5f;                ///< real seconds from a crash to the next bike
+    SCRIPT_FIELDS(StartMarker, EndMarker, BikePrefabs, LightObject, ShadowLightObject, RespawnDelay)
+
+    /// The one of the scene.
+    static Ref<LevelSession> Get();
+
+    void Start();
+    void Update();
+
+    /// Ends the ride, however it stands, and begins another.
+    void Respawn();
+    /// Leaves an empty scene.
+    void ResetLevel();
+
+    // The record time that the level's file holds.
+    float GetRecordValue() const { return m_Store.RecordValue; }
+    bool IsNewRecord(float seconds) const { return seconds < m_Store.RecordValue; }
+    bool SaveRecord(float seconds);
+
+private:
+    void LoadLevel();
+    void BuildLevel();
+    void PlaceBike(float secondsUntilRunning);
+    Coroutine ReleaseBike(float seconds);
+    void RemoveBike();
+    bool HasLainLongEnough();
+
+    LevelStore m_Store;
+    Ref<GameObject> m_CurrentBike;
+    bool m_LevelBuilt = false;
+    std::optional<float> m_CrashTime;
+    ShakeDetector m_Shake;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+#include "NuvakEngine/Physics.h"
+
+/// Knows the body of its object, and whether that is in a ride or in another scene.
+class LevelSpecificBody : public Script {
+public:
+    Ref<Rigidbody> Body;
+    Ref<Transform> BodyTransform;
+    bool InGameScene = false;
+
+    void Start();
+};
