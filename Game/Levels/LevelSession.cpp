@@ -22,7 +22,7 @@ void LevelSession::Start() {
     GameState::ResetLevel();
     if (GameState::LightsAndShadows) {
         LightObject->SetEnabled(false);
-        ShadowLightObject->SetShadows(LightShadows::None);
+        ShadowLightObject->SetShadows(0);
     }
     if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
     LoadLevel();
