@@ -8,6 +8,9 @@ namespace GameTexts {
 
 // Scenes
 CONTENT_NAME(kScene, kRideScene, "Ride");
+CONTENT_NAME(kScene, kMenuScene, "Menu");
+CONTENT_NAME(kScene, kEditorScene, "Editor");
+CONTENT_NAME(kScene, kAboutScene, "About");
 
 // Cameras
 CONTENT_NAME(kTag, kMainCameraTag, "MainCamera");
@@ -40,7 +43,9 @@ inline constexpr char kWheelNameFragment[] = "Wheel";
 
 // The menu
 
-// Level files
+// The ride
+CONTENT_NAME(kObject, kSession, "Session");
+inline constexpr char kRespawnKey[] = "r";
 
 inline constexpr int kLastLine = __LINE__;
 

@@ -5,6 +5,7 @@
 // Every script class of the game has a line here. In a function, `class Door` would name a local class.
 // clang-format off
 using GameScripts = ScriptList<
+    class BundledFileInstaller,
     class CameraTour,
     class ExplosionBillboardPart,
     class ExplosionController,
@@ -26,8 +27,12 @@ using GameScripts = ScriptList<
     class Landscape,
     class Launcher,
     class LevelBuilder,
+    class LevelLoader,
+    class LevelSession,
+    class LevelSpecificBody,
     class NoiseGroundBuilder,
     class Playground,
+    class PreferencesLoader,
     class ProceduralMeshBuilder,
     class Ragdoll,
     class RandomGroundBuilder,

@@ -11,7 +11,7 @@ public:
     bool IsShaken() {
         const Vector3 acceleration = Input::GetAcceleration();
         m_LowPassAcceleration = Lerp(m_LowPassAcceleration, acceleration, kLowPassFactor);
-        return SqrMagnitude(acceleration - m_LowPassAcceleration) >= kShakeThreshold * kShakeThreshold;
+        return (acceleration - m_LowPassAcceleration).LengthSquared() >= kShakeThreshold * kShakeThreshold;
     }
 
 private:

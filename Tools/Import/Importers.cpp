@@ -7,6 +7,7 @@
 #include <algorithm>
 
 std::vector<Object*> ImportFont(const ImportedFile& file);
+std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
 std::vector<Object*> ImportPNG(const ImportedFile& file);
@@ -30,6 +31,15 @@ std::vector<Importer>& GetImporters() {
         {"otf", &ImportFont, kFontText}, {"png", &ImportPNG},           {"ridge", &ImportRidge},
         {"shader", &ImportShader},       {"sound", &ImportSoundRecipe}, {"svg", &ImportSVG},
         {"ttf", &ImportFont, kFontText}, {"wav", &ImportSoundFile},
+        {"level", &ImportLevel},
+        {"model", &ImportModel},
+        {"obj", &ImportOBJ},
+        {"otf", &ImportFont, kFontText},
+        {"png", &ImportPNG},
+        {"ridge", &ImportRidge},
+        {"shader", &ImportShader},
+        {"svg", &ImportSVG},
+        {"ttf", &ImportFont, kFontText},
     };
     return importers;
 }
