@@ -18,8 +18,9 @@
 struct TextNode;
 
 /// The folders of Content, which hold one asset in each file.
-inline constexpr std::array<std::string_view, 10> kAssetFolders = {
-    "Animations", "Builtin", "Fonts", "Levels", "Materials", "Models", "Prefabs", "Shaders", "Sounds", "Textures"};
+inline constexpr std::array<std::string_view, 11> kAssetFolders = {"Animations", "Builtin",  "Fonts",   "Levels",
+                                                                   "Materials",  "Models",   "Prefabs", "Shaders",
+                                                                   "Sounds",     "Textures", "Tracks"};
 
 struct ContentObject {
     const std::string& GetClassName() const { return layout->name; }

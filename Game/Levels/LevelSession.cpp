@@ -71,7 +71,8 @@ void LevelSession::Respawn() {
 
 void LevelSession::PlaceBike(float secondsUntilRunning) {
     const Vector3 start = StartMarker->GetPosition();
-    m_CurrentBike = Instantiate(BikePrefabs[GameState::SelectedBike], Vector3{start.x, start.y, 0} + kBikeFromStart, {});
+    m_CurrentBike =
+        Instantiate(BikePrefabs[GameState::SelectedBike], Vector3{start.x, start.y, 0} + kBikeFromStart, {});
     StartCoroutine(ReleaseBike(secondsUntilRunning));
 }
 

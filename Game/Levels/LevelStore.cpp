@@ -130,7 +130,8 @@ bool IsLevelFileName(std::string_view name) {
 }
 
 std::string LevelStore::GetFolder(int kind) {
-    return JoinPath(JoinPath(Application::GetPersistentDataPath(), "Levels"), kFolderNames.at(static_cast<size_t>(kind)));
+    return JoinPath(JoinPath(Application::GetPersistentDataPath(), "Levels"),
+                    kFolderNames.at(static_cast<size_t>(kind)));
 }
 
 std::string LevelStore::GetFilePath(int kind) const {
@@ -188,7 +189,8 @@ std::string LevelStore::ToBytes() const {
 bool LevelStore::Write(int kind) const {
     std::string fault = FindFault();
     const std::string path = GetFilePath(kind), bytes = ToBytes();
-    if (fault.empty() && !(MakeDirectoryTree(GetFolder(kind)) && WriteBufferToNewFile(bytes.data(), bytes.size(), path)))
+    if (fault.empty() &&
+        !(MakeDirectoryTree(GetFolder(kind)) && WriteBufferToNewFile(bytes.data(), bytes.size(), path)))
         fault = path + " can't be written.";
     if (!fault.empty()) {
         Debug::LogWarning("The level '" + LevelName + "' wasn't saved. " + fault);
