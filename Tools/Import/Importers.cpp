@@ -26,7 +26,9 @@ Material:
 )";
 
 std::vector<Importer>& GetImporters() {
+    // clang-format off
     static std::vector<Importer> importers = {
+        {"level", &ImportLevel},
         {"model", &ImportModel},
         {"obj", &ImportOBJ},
         {"ogg", &ImportSoundFile},
@@ -38,25 +40,8 @@ std::vector<Importer>& GetImporters() {
         {"svg", &ImportSVG},
         {"ttf", &ImportFont, kFontText},
         {"wav", &ImportSoundFile},
-        {"level", &ImportLevel},
-        {"model", &ImportModel},
-        {"obj", &ImportOBJ},
-        {"otf", &ImportFont, kFontText},
-        {"png", &ImportPNG},
-        {"ridge", &ImportRidge},
-        {"shader", &ImportShader},
-        {"svg", &ImportSVG},
-        {"ttf", &ImportFont, kFontText},
-        {"level", &ImportLevel},
-        {"model", &ImportModel},
-        {"obj", &ImportOBJ},
-        {"otf", &ImportFont, kFontText},
-        {"png", &ImportPNG},
-        {"ridge", &ImportRidge},
-        {"shader", &ImportShader},
-        {"svg", &ImportSVG},
-        {"ttf", &ImportFont, kFontText},
     };
+    // clang-format on
     return importers;
 }
 
