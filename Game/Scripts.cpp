@@ -21,6 +21,8 @@ using GameScripts = ScriptList<
     class ExplosionTripleEmitterPart,
     class ExplosionTwinEmitterPart,
     class FlickerEffect,
+    class DropShadow,
+    class FacingCamera,
     class GameState,
     class Grip,
     class GroundBuilder,

@@ -55,7 +55,7 @@ private:
     Color Veil(const Color& color, const FacetCorner& corner) const;
     Chunk& GetChunk(const Vector3& point);
 
-    const Atmosphere& m_Air;
+    Atmosphere m_Air;
     Vector3 m_TowardsSun;
     std::map<std::pair<int, int>, std::vector<Chunk>> m_Chunks; // a place has several when one mesh has no room
 };

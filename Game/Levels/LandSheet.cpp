@@ -88,6 +88,7 @@ private:
         const float x = Lerp(m_Left, m_Right, along), column = m_Grid.GetColumn(x);
         Vector3 point = m_Grid.Sample(column, row.At);
         if (belt.Smooth > 0) point.y = m_Grid.GetMeanHeight(column, row.At, belt.Smooth);
+        if (m_Sheet.IsForeground) point.y = std::min(m_Grid.GetLowestOfOutline(), 0.0f);
         if (m_Sheet.Reach > 0) {
             const float sunk = ClampToUnitRange((std::abs(x) / m_Sheet.Reach - kLevelReach) / (1 - kLevelReach));
             point = {x, point.y - kSinkDepth * sunk * sunk, point.z};
@@ -113,9 +114,9 @@ private:
     void PaintStrip(const Line& near, const Line& far) {
         const std::vector<Facet> facets = CutStrip(near.corners, far.corners);
         for (const Facet& facet : facets) {
-            const float top = std::max({facet[0].position.y, facet[1].position.y, facet[2].position.y});
+            const float height = (facet[0].position.y + facet[1].position.y + facet[2].position.y) / 3;
             const float shade = 1 + near.belt->Vary * Stray();
-            m_Painter.AddFacet(facet, top > near.belt->SnowLine ? Color::kWhite
+            m_Painter.AddFacet(facet, height > near.belt->SnowLine ? Color::kWhite
                                                                 : near.row->Paint * Color{shade, shade, shade, 1});
         }
         for (const Planting& planting : near.row->Plants) Plant(planting, facets, near.length);
@@ -141,7 +142,8 @@ private:
             place.position += corner.position * weights[i];
             place.haze += corner.haze * weights[i++];
         }
-        const Quaternion turn = EulerDegreesToQuaternion({0, m_Random.Range(0, 360), 0});
+        const float bearing = RadiansToDegrees(std::atan2(place.position.x, place.position.z));
+        const Quaternion turn = EulerDegreesToQuaternion({0, lift > 0 ? bearing : m_Random.Range(0, 360), 0});
         const Vector3 size = Vector3::kOne * Draw(m_Random, planting.Size);
         m_Painter.AddModel(*planting.Model, Matrix4x4().SetTRS(place.position, turn, size), [&](const Vector3& point) {
             return FacetCorner{point, place.uv, place.haze};

@@ -18,7 +18,7 @@ struct Planting {
     float Every = 500; ///< from clump to clump, on average
     int Clump = 1;     ///< the most in one
     Vector2 Size = {1, 1};
-    Vector2 Lift = {0, 0}; ///< above the land: clouds
+    Vector2 Lift = {0, 0}; ///< above the land: clouds, which show the level their long side
     SCRIPT_FIELDS(Model, Every, Clump, Size, Lift)
 };
 
@@ -48,16 +48,18 @@ struct LandBelt {
     float Smooth = 0; ///< it follows the grid's mean height within this distance
     float Vary = 0;   ///< how much lighter or darker a facet may be
     HillLine Hills;
-    float SnowLine = kInfinity; ///< facets that reach above it are white
+    float SnowLine = kInfinity; ///< facets with their middle above it are white
     ScriptArray<LandRow> Rows;
     SCRIPT_FIELDS(Step, Smooth, Vary, Hills, SnowLine, Rows)
 };
 
 struct LandSheet {
     bool IsRing = false;
+    /// Its heights count from the track's lowest point or from 0, whichever is lower: no camera gets below that.
+    bool IsForeground = false;
     float Reach = 0; ///< along x to either side, sinking away towards its ends; 0 for as far as the grid goes
     ScriptArray<LandBelt> Belts;
-    SCRIPT_FIELDS(IsRing, Reach, Belts)
+    SCRIPT_FIELDS(IsRing, IsForeground, Reach, Belts)
 };
 
 void PaintSheet(const LandSheet& sheet, const GroundGrid& grid, RandomGenerator& random, FacetPainter& painter);

@@ -3,13 +3,19 @@
 #include "Game/Levels/GroundGrid.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+/// The track stays clear, however deep it goes.
+static Atmosphere KeepMistBelow(float height, Atmosphere air) {
+    air.MistHeights.y = std::clamp(height, air.MistHeights.x + 1, air.MistHeights.y);
+    return air;
+}
+
 void Landscape::Show(const GroundGrid& grid, Material& groundMaterial, std::span<const PlacedModel> parts,
                      RandomGenerator& random) {
     Hide();
     LightScene();
     Sun->SetEnabled(true);
 
-    FacetPainter painter(Air, GetTransform(Sunlight).TransformDirection(-Vector3::kForward));
+    FacetPainter painter(KeepMistBelow(grid.GetLowestOfOutline(), Air), GetTransform(Sunlight).TransformDirection(-Vector3::kForward));
     PaintSheet(Ground, grid, random, painter);
     for (const PlacedModel& part : parts)
         painter.AddModel(*part.model, part.matrix, [&](const Vector3& point) {

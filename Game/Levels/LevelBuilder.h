@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Game/Levels/GroundBuilder.h"
+#include "Runtime/Audio/AudioClip.h"
 
-class AudioClip;
 
 /// Builds the landscape of a theme around the outline in GameState::GroundPoints, with its start and its finish. It
 /// also holds what others need of a theme, and the things that the editor places. A theme is an index into its arrays.
@@ -15,12 +15,13 @@ public:
     // One for each theme.
     ScriptArray<Ref<GroundBuilder>> GroundBuilders;
     ScriptArray<Ref<Material>> Skyboxes;
+    ScriptArray<Ref<AudioClip>> ThemeSounds; ///< of a knock on its ground
     ScriptArray<Ref<Material>> ThemeMaterials;
     ScriptArray<Ref<GameObject>> ScatterPrefabs;
     // One for each kind of thing.
     ScriptArray<Ref<Texture>> IconTextures;
     ScriptArray<Ref<GameObject>> PlaceablePrefabs;
-    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, IconTextures, PlaceablePrefabs,
+    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, ThemeSounds, IconTextures, PlaceablePrefabs,
                   ThemeMaterials, ScatterPrefabs)
 
     /// The one of the scene.
@@ -33,6 +34,7 @@ public:
 
     int GetCurrentIndex() const { return m_CurrentTheme; }
     const Ref<Material>& GetCurrentMaterial() const { return ThemeMaterials[m_CurrentTheme]; }
+    const Ref<AudioClip>& GetCurrentAudioItem() const { return ThemeSounds[m_CurrentTheme]; }
 
 private:
     void PlacePieces();
