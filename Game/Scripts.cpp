@@ -6,7 +6,6 @@
 // clang-format off
 using GameScripts = ScriptList<
     class BundledFileInstaller,
-    class CameraTour,
     class ExplosionBillboardPart,
     class ExplosionController,
     class ExplosionEmitterPartA,
@@ -24,22 +23,16 @@ using GameScripts = ScriptList<
     class DropShadow,
     class FacingCamera,
     class GameState,
-    class Grip,
     class GroundBuilder,
     class Landscape,
-    class Launcher,
     class LevelBuilder,
     class LevelLoader,
     class LevelSession,
     class LevelSpecificBody,
     class NoiseGroundBuilder,
-    class Playground,
     class PreferencesLoader,
     class ProceduralMeshBuilder,
-    class Ragdoll,
     class RandomGroundBuilder,
-    class Scatter,
-    class Strut,
     class WavingFlag
 >;
 // clang-format on

@@ -11,7 +11,6 @@ std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
 std::vector<Object*> ImportPNG(const ImportedFile& file);
-std::vector<Object*> ImportRidge(const ImportedFile& file);
 std::vector<Object*> ImportSVG(const ImportedFile& file);
 std::vector<Object*> ImportShader(const ImportedFile& file);
 std::vector<Object*> ImportSoundFile(const ImportedFile& file);
@@ -34,7 +33,6 @@ std::vector<Importer>& GetImporters() {
         {"ogg", &ImportSoundFile},
         {"otf", &ImportFont, kFontText},
         {"png", &ImportPNG},
-        {"ridge", &ImportRidge},
         {"shader", &ImportShader},
         {"sound", &ImportSoundRecipe},
         {"svg", &ImportSVG},

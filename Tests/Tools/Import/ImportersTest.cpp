@@ -164,20 +164,6 @@ TEST_F(Importers, LetAModelBeLikeAnotherWithOtherColorsAndPaint) {
     }
 }
 
-TEST_F(Importers, MakeRidgesWithoutGapsThatFollowTheirProfile) {
-    const Mesh* mesh = Import<Mesh>("Hill.ridge", R"(
-step: 10
-profile: [[0, 0], [40, 0], [80, 20], [100, 0]]
-rows: [{z: -10, y: -30, share: 0}, {z: -5, y: -10, rough: [0, 3, 0]}, {z: 0}, {z: 50}])");
-    ASSERT_TRUE(mesh) << m_Errors[0];
-    EXPECT_NEAR(SumAreas(*mesh).y, 100 * 60, 0.01f);
-    std::map<float, float> heights;
-    for (const Vector3f& vertex : mesh->GetVertices())
-        if (vertex.z == 50) heights[vertex.x] = vertex.y;
-    for (const auto& [x, y] : {std::pair{30.f, 0.f}, {50, 3.125f}, {60, 10}, {80, 20}, {100, 0}})
-        EXPECT_EQ(heights.at(x), y) << x;
-}
-
 TEST_F(Importers, KeepPicturesUprightWithAlphaOnlyWhereItIsUsed) {
     Texture2D* texture = Import<Texture2D>("Mud.png", MakePNG(0xFF102030));
     EXPECT_EQ(GetPixel(*texture, 0, 0), (ColorRGBA32{0x10, 0x20, 0x30, 255}));
@@ -211,7 +197,6 @@ TEST_F(Importers, BakeFontsAtTheSizeThatIsAskedFor) {
 
 TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
     const std::string corners = "v 0 0 0\nv 1 0 0\nv 0 1 0\n";
-    const std::string ridge = "rows: [{z: 0}, {z: 1}]\nprofile: [[0, 0], [9, 0]]\n";
     const std::string svg = R"(<svg xmlns="http://www.w3.org/2000/svg" )";
     const struct {
         std::string bytes;
@@ -226,11 +211,6 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
         {corners + "v 1 2", "A.obj:4: Expected 'v x y z'"},
         {corners + "v 0 0 0 255 128 0", "A.obj:4: Expected a colour with numbers from 0 to 1."},
         {corners + "curv 1 2", "A.obj:4: Expected v, vt, vn, f, s or usemtl, found 'curv'."},
-        {ridge + "stpe: 3", "A.ridge:3: Ridge has no field 'stpe'. Did you mean 'step'?"},
-        {ridge + "step: 0", "A.ridge:3: Expected a longer step"},
-        {ridge + "seed: [", "A.ridge:3: "},
-        {"\nprofile: [[5, 0], [5, 1]]", "A.ridge:2: Expected a profile of two or more points"},
-        {"profile: [[0, 0], [9, 0]]", "A.ridge: Expected two or more rows."},
         {"", "A.png: This PNG file is damaged: "},
         {MakePNG(0).substr(0, 50), "A.png: This PNG file is damaged: "},
         {MakePNG(0), "A.png: Expected an m_TextureFormat", "Texture2D: {m_TextureFormat: 12}"},
@@ -251,8 +231,7 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
 TEST_F(Importers, TakeOrRefuseDamagedFiles) {
     const std::pair<std::string, std::string> files[] = {{"A.obj", ReadContent("Builtin/Models/Cube.obj")},
                                                          {"A.model", ReadContent("Models/Pine.model")},
-                                                         {"A.ridge", ReadContent("Models/FarMountains.ridge")},
-                                                         {"A.svg", ReadContent("Textures/MountainSky.svg")},
+                                                         {"A.svg", ReadContent("Textures/Sun.svg")},
                                                          {"A.png", MakePNG(0x80102030)},
                                                          {"A.ttf", ReadContent("Builtin/Fonts/Arial.ttf")}};
     for (const auto& [name, bytes] : files)
