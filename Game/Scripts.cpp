@@ -6,6 +6,7 @@
 // clang-format off
 using GameScripts = ScriptList<
     class BundledFileInstaller,
+    class DropShadow,
     class ExplosionBillboardPart,
     class ExplosionController,
     class ExplosionEmitterPartA,
@@ -19,9 +20,8 @@ using GameScripts = ScriptList<
     class ExplosionScatterPart,
     class ExplosionTripleEmitterPart,
     class ExplosionTwinEmitterPart,
-    class FlickerEffect,
-    class DropShadow,
     class FacingCamera,
+    class FlickerEffect,
     class GameState,
     class GroundBuilder,
     class Landscape,

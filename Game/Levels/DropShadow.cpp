@@ -12,7 +12,9 @@ constexpr float kLift = 0.6f;     ///< above the ground, which would cut through
 constexpr float kSteepest = 2.5f; ///< a greater slope between columns is an edge, where the shadow ends
 
 /// From -1 for the first to 1 for the last.
-float Spread(uint32_t index, uint32_t count) { return 2 * static_cast<float>(index) / static_cast<float>(count - 1) - 1; }
+float Spread(uint32_t index, uint32_t count) {
+    return 2 * static_cast<float>(index) / static_cast<float>(count - 1) - 1;
+}
 
 } // namespace
 

@@ -117,7 +117,7 @@ private:
             const float height = (facet[0].position.y + facet[1].position.y + facet[2].position.y) / 3;
             const float shade = 1 + near.belt->Vary * Stray();
             m_Painter.AddFacet(facet, height > near.belt->SnowLine ? Color::kWhite
-                                                                : near.row->Paint * Color{shade, shade, shade, 1});
+                                                                   : near.row->Paint * Color{shade, shade, shade, 1});
         }
         for (const Planting& planting : near.row->Plants) Plant(planting, facets, near.length);
     }

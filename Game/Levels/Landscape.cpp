@@ -15,7 +15,8 @@ void Landscape::Show(const GroundGrid& grid, Material& groundMaterial, std::span
     LightScene();
     Sun->SetEnabled(true);
 
-    FacetPainter painter(KeepMistBelow(grid.GetLowestOfOutline(), Air), GetTransform(Sunlight).TransformDirection(-Vector3::kForward));
+    FacetPainter painter(KeepMistBelow(grid.GetLowestOfOutline(), Air),
+                         GetTransform(Sunlight).TransformDirection(-Vector3::kForward));
     PaintSheet(Ground, grid, random, painter);
     for (const PlacedModel& part : parts)
         painter.AddModel(*part.model, part.matrix, [&](const Vector3& point) {

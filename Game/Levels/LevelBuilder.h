@@ -3,7 +3,6 @@
 #include "Game/Levels/GroundBuilder.h"
 #include "Runtime/Audio/AudioClip.h"
 
-
 /// Builds the landscape of a theme around the outline in GameState::GroundPoints, with its start and its finish. It
 /// also holds what others need of a theme, and the things that the editor places. A theme is an index into its arrays.
 class LevelBuilder : public Script {
@@ -21,8 +20,8 @@ public:
     // One for each kind of thing.
     ScriptArray<Ref<Texture>> IconTextures;
     ScriptArray<Ref<GameObject>> PlaceablePrefabs;
-    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, ThemeSounds, IconTextures, PlaceablePrefabs,
-                  ThemeMaterials, ScatterPrefabs)
+    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, ThemeSounds, IconTextures,
+                  PlaceablePrefabs, ThemeMaterials, ScatterPrefabs)
 
     /// The one of the scene.
     static Ref<LevelBuilder> Get();

@@ -1,5 +1,6 @@
 #include "Runtime/Meshes/MeshCombiner.h"
 
+#include "Runtime/Math/Angles.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/TestShapes.h"
