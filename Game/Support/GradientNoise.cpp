@@ -1,6 +1,6 @@
 #include "Game/Support/GradientNoise.h"
 
-#include "NuvakEngine/Random.h"
+#include "Platform/Clock.h"
 #include "Runtime/Math/Random.h"
 
 #include <numeric>
@@ -38,7 +38,7 @@ Vector3f DrawDirection(RandomGenerator& random, int dimensions) {
 
 } // namespace
 
-GradientNoise::GradientNoise() : GradientNoise(static_cast<uint32_t>(Random::Range(0, 1 << 30))) {}
+GradientNoise::GradientNoise() : GradientNoise(static_cast<uint32_t>(static_cast<uint64_t>(CalendarSeconds() * 1e6))) {}
 
 GradientNoise::GradientNoise(uint32_t seed) {
     RandomGenerator random(seed);

@@ -10,7 +10,7 @@
 /// Coordinates must lie above -4096.
 class GradientNoise {
 public:
-    /// Another noise each time.
+    /// Seeded by the clock.
     GradientNoise();
     /// The same seed gives the same noise.
     explicit GradientNoise(uint32_t seed);

@@ -24,7 +24,6 @@ TEST(GradientNoise, IsZeroOnTheLatticeSmoothBetweenAndRepeats) {
 TEST(GradientNoise, FollowsItsSeed) {
     EXPECT_EQ(GradientNoise(1).Noise2(0.3f, 0.6f), GradientNoise(1).Noise2(0.3f, 0.6f));
     EXPECT_NE(GradientNoise(1).Noise2(0.3f, 0.6f), GradientNoise(2).Noise2(0.3f, 0.6f));
-    EXPECT_NE(GradientNoise().Noise2(0.3f, 0.6f), GradientNoise().Noise2(0.3f, 0.6f));
 }
 
 TEST(FractalNoise, WeighsItsOctavesInEachForm) {
