@@ -3,6 +3,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tools/ContentTree.h"
+#include "Tools/TextForms.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -15,7 +16,11 @@ class ContentReader {
 public:
     explicit ContentReader(ContentErrors& errors) : m_Errors(errors) {}
 
-    ContentFiles TakeFiles() { return std::move(m_Files); }
+    ContentFiles TakeFiles() {
+        for (auto& [path, source] : m_Files.assets)
+            if (!path.starts_with("Prefabs/")) FollowLike(path); // game objects have their own way
+        return std::move(m_Files);
+    }
 
     void ReadFolder(const std::string& folder) {
         for (const std::string& path : ListEntries(folder)) {
@@ -109,11 +114,39 @@ private:
         }
     }
 
+    void FollowLike(const std::string& path) {
+        ContentSource& source = m_Files.assets.at(path);
+        if (!source.text.Find("like")) return;
+        const TextNode like = *source.text.Find("like");
+        std::erase(source.text.children, like);
+        if (!m_Files.assets.contains(like.scalar) || like.scalar.starts_with("Prefabs/"))
+            return m_Errors.Add(like, "There is no asset '" + like.scalar + "' to be like." +
+                                          SuggestName(like.scalar, m_Files.ListAssets(GetParentPath(path))));
+        m_OpenLikes.insert(path);
+        if (m_OpenLikes.contains(like.scalar)) m_Errors.Add(like, "'" + path + "' ends up being like itself.");
+        FollowLike(like.scalar);
+        m_OpenLikes.erase(path);
+
+        ContentSource changed = m_Files.assets.at(like.scalar);
+        LayOver(changed.text, source.text, m_Errors);
+        changed.text.file = source.text.file;
+        if (!source.importedFile.empty()) changed.importedFile = source.importedFile;
+        source = std::move(changed);
+    }
+
     ContentErrors& m_Errors;
     ContentFiles m_Files;
+    std::set<std::string> m_OpenLikes;
 };
 
 } // namespace
+
+std::vector<std::string> ContentFiles::ListAssets(std::string_view folder) const {
+    std::vector<std::string> paths;
+    for (const auto& [path, source] : assets)
+        if (path.starts_with(folder)) paths.push_back(path);
+    return paths;
+}
 
 ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors) {
     ContentReader reader(errors);

@@ -14,6 +14,9 @@ struct ContentSource {
 };
 
 struct ContentFiles {
+    /// The paths that begin with `folder`.
+    std::vector<std::string> ListAssets(std::string_view folder) const;
+
     TextNode managers = TextNode::Map(); ///< the global managers by class, as Project.yaml holds them
     std::map<std::string, ContentSource> assets;
 };
@@ -21,6 +24,9 @@ struct ContentFiles {
 /// Reads a folder: texts at its top, assets in the folders below. A text at the top can also hold whole assets, each
 /// behind a line that names it, "--- # Levels/Hills": what `data show` prints can be built again. `path` may be such a
 /// text, too.
+///
+/// An asset whose text says `like: Materials/Wood` starts as that one, and the rest of its text is laid over it (see
+/// LayOver). It takes the other's imported file too, unless it has its own.
 ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors);
 
 /// The line that begins an asset in a text that holds several.

@@ -12,6 +12,24 @@ ContentNode& ContentNode::AddChild(std::string childName) {
     return *children.back();
 }
 
+ContentObject& ContentNode::AddObject(const ClassLayout& layout, const TextNode* text) {
+    ContentObject& object = objects.emplace_back(&layout, 0, layout.defaults);
+    if (text) object.texts.push_back(text);
+    return object;
+}
+
+ContentObject* ContentNode::FindObject(std::string_view className, size_t number) {
+    for (ContentObject& object : objects)
+        if (object.GetClassName() == className && --number == 0) return &object;
+    return nullptr;
+}
+
+ContentNode* ContentNode::FindChild(std::string_view childName, size_t number) {
+    for (const auto& child : children)
+        if (child->name == childName && --number == 0) return child.get();
+    return nullptr;
+}
+
 static bool IsAssetFolder(std::string_view name) {
     return std::ranges::find(kAssetFolders, name) != kAssetFolders.end();
 }
@@ -66,16 +84,14 @@ ContentPath ParsePath(std::string_view text) {
     return path;
 }
 
-static ContentNode& FindChild(std::span<const std::unique_ptr<ContentNode>> children, const ContentPath::Step& step,
-                              const std::string& place) {
-    size_t number = 0;
-    for (const auto& child : children)
-        if (child->name == step.name && ++number == step.number) return *child;
+static ContentNode& FollowStep(ContentNode& node, const ContentPath::Step& step) {
+    if (ContentNode* child = node.FindChild(step.name, step.number)) return *child;
 
-    if (number > 0)
-        throw WrongPath(place + " has only " + std::to_string(number) + " of the name '" + step.name + "'.");
+    const std::string place = node.IsGameObject() ? "'" + node.name + "'" : "The top";
     std::vector<std::string> names;
-    for (const auto& child : children) names.push_back(child->name);
+    for (const auto& child : node.children) names.push_back(child->name);
+    if (const auto number = std::ranges::count(names, step.name))
+        throw WrongPath(place + " has only " + std::to_string(number) + " of the name '" + step.name + "'.");
     throw WrongPath(place + " has no object '" + step.name + "'." + SuggestName(step.name, names));
 }
 
@@ -86,7 +102,7 @@ ContentNode& FollowPath(ContentNode& start, const ContentPath& path, size_t firs
     for (size_t i = firstStep; i < path.steps.size(); ++i) {
         const ContentPath::Step& step = path.steps[i];
         if (step.isName) {
-            node = &FindChild(node->children, step, node->IsGameObject() ? "'" + node->name + "'" : "The top");
+            node = &FollowStep(*node, step);
             continue;
         }
         if (step.name == ".") continue;
@@ -96,7 +112,7 @@ ContentNode& FollowPath(ContentNode& start, const ContentPath& path, size_t firs
     return *node;
 }
 
-static ContentObject* FindObject(ContentNode& node, std::string_view kind, size_t number) {
+static ContentObject* FindObjectOfKind(ContentNode& node, std::string_view kind, size_t number) {
     for (ContentObject& object : node.objects)
         if (object.layout->IsA(kind) && --number == 0) return &object;
     return nullptr;
@@ -104,7 +120,7 @@ static ContentObject* FindObject(ContentNode& node, std::string_view kind, size_
 
 ContentObject& ChooseObject(ContentNode& node, const ContentPath& path, std::string_view kind) {
     const std::string& wanted = path.className.empty() ? std::string(kind) : path.className;
-    ContentObject* object = FindObject(node, wanted, path.classNumber);
+    ContentObject* object = FindObjectOfKind(node, wanted, path.classNumber);
     if (!object) {
         std::vector<std::string> names;
         for (const ContentObject& other : node.objects) names.push_back(other.layout->name);

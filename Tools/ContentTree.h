@@ -29,6 +29,7 @@ struct ContentObject {
     int pathID = 0;
     std::span<const std::byte> bytes = {};   ///< as stored; in building, the defaults that texts are laid over
     std::vector<const TextNode*> texts = {}; ///< with fields of the object, each over the ones before
+    int importedID = 0;                      ///< by which the objects of one importer point to each other
 };
 
 struct ContentNode {
@@ -39,6 +40,11 @@ struct ContentNode {
 
     bool IsGameObject() const { return !objects.empty() && objects[0].layout->name == "GameObject"; }
     ContentNode& AddChild(std::string childName);
+    /// With the defaults of its class.
+    ContentObject& AddObject(const ClassLayout& layout, const TextNode* text = nullptr);
+    /// The one of that class with that number, counted from 1; null for none.
+    ContentObject* FindObject(std::string_view className, size_t number = 1);
+    ContentNode* FindChild(std::string_view childName, size_t number = 1);
 };
 
 /// Fields that follow from where an object stands.

@@ -1,9 +1,11 @@
 #include "Tools/FieldText.h"
 
+#include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Math/Angles.h"
 #include "Tools/AppendBytes.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -118,6 +120,28 @@ Quaternionf RotationFromDegrees(const Vector3f& degrees) {
     return EulerDegreesToQuaternion({WrapDegrees(degrees.x), WrapDegrees(degrees.y), WrapDegrees(degrees.z)});
 }
 
+/// The bits of a BitField.
+std::vector<EnumName> ListLayerBits() {
+    std::vector<EnumName> names;
+    for (int layer = 0; layer < 32; ++layer)
+        if (const std::string_view name = TagManager::GetLayerName(layer); !name.empty())
+            names.push_back({name, int64_t{1} << layer});
+    return names;
+}
+
+/// The name of a mode or the list of flags; nothing when the names don't say all of the value.
+std::optional<TextNode> PrintNames(FieldNames names, int64_t value) {
+    if (!names.list) return {};
+    TextNode flags = TextNode::List();
+    for (const auto& [name, named] : names.list()) {
+        if (!names.areBits && named == value) return TextNode::Scalar(std::string(name));
+        if (!names.areBits || !std::has_single_bit(static_cast<uint64_t>(named)) || !(value & named)) continue;
+        flags.Add(TextNode::Scalar(std::string(name)));
+        value &= ~named;
+    }
+    return names.areBits && value == 0 ? std::optional(flags) : std::nullopt;
+}
+
 // Text to bytes
 
 /// The texts that give a field, each over the ones before.
@@ -192,9 +216,20 @@ private:
             Append(m_Bytes, text.scalar == "true");
         } else
             VisitNumberType(field.type, [&]<class T>(T value) {
-                if (!ParseNumber(text.scalar, value)) ReportExpected(text, DescribeRange<T>());
+                const bool isNumber = ParseNumber(text.scalar, value);
+                if (!isNumber && field.names.list)
+                    value = static_cast<T>(ReadNames(field.names, text));
+                else if (!isNumber)
+                    ReportExpected(text, DescribeRange<T>());
                 Append(m_Bytes, value);
             });
+    }
+
+    int64_t ReadNames(FieldNames names, const TextNode& text) {
+        if (!names.areBits || text.kind != TextNode::Kind::List) return ReadEnumName(names.list(), text, m_Errors);
+        int64_t bits = 0;
+        for (const TextNode& item : text.children) bits |= ReadEnumName(names.list(), item, m_Errors);
+        return bits;
     }
 
     template <class T> static std::string DescribeRange() {
@@ -282,6 +317,8 @@ private:
             Append(m_Bytes, RotationFromDegrees(degrees));
         } else if (const auto color = ParseHexColor(text.scalar)) {
             field.type == "ColorRGBA32" ? Append(m_Bytes, *color) : Append(m_Bytes, ColorRGBAf::FromRGBA32(*color));
+        } else if (field.type == "BitField") {
+            Append(m_Bytes, static_cast<uint32_t>(ReadNames({&ListLayerBits, true}, text)));
         } else if (field.type == "ColorRGBA32" && items.size() == 4) {
             for (const TextNode& item : items) {
                 uint8_t channel = 0;
@@ -364,6 +401,7 @@ private:
             const auto pointer = bytes.Read<SerializedPointer>();
             return pointer.pathID ? TextNode::Scalar(m_PrintPointer(pointer, GetTargetClass(field))) : TextNode();
         }
+        if (field.type == "BitField") return ReadLayers(field, bytes, defaults);
         if (field.type == "Quaternionf") return ReadRotation(field, bytes, defaults);
         if (field.type == "pair" || field.type == "ColorRGBAf" || field.type == "ColorRGBA32")
             return ReadCompactValue(field, bytes, defaults);
@@ -373,8 +411,18 @@ private:
     TextNode ReadLeaf(const TypeTree& field, ByteReader& bytes) {
         if (field.type == "bool") return TextNode::Scalar(bytes.Read<uint8_t>() ? "true" : "false");
         TextNode text;
-        VisitNumberType(field.type, [&]<class T>(T) { text = TextNode::Scalar(PrintNumber(bytes.Read<T>())); });
+        VisitNumberType(field.type, [&]<class T>(T value) {
+            value = bytes.Read<T>();
+            text = TextNode::Scalar(PrintNumber(value));
+            if constexpr (std::is_integral_v<T>)
+                text = PrintNames(field.names, static_cast<int64_t>(value)).value_or(text);
+        });
         return text;
+    }
+
+    TextNode ReadLayers(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        const std::optional<TextNode> names = PrintNames({&ListLayerBits, true}, ByteReader(bytes).Read<uint32_t>());
+        return names.value_or(ReadComposite(field, bytes, defaults, {}, true));
     }
 
     TextNode ReadCompactValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
@@ -440,6 +488,17 @@ private:
 };
 
 } // namespace
+
+int64_t ReadEnumName(std::span<const EnumName> names, const TextNode& text, ContentErrors& errors) {
+    const auto named = std::ranges::find(names, text.scalar, &EnumName::name);
+    if (named != names.end()) return named->value;
+    std::vector<std::string> possible;
+    for (const EnumName& entry : names) possible.emplace_back(entry.name);
+    const std::string complaint =
+        text.scalar.empty() ? "Expected one name." : "'" + text.scalar + "' means nothing here.";
+    errors.Add(text, complaint + SuggestName(text.scalar, possible));
+    return 0;
+}
 
 std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const std::byte> defaults,
                                         std::span<const TextNode* const> texts, const PointerReader& readPointer,

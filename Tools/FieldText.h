@@ -2,6 +2,8 @@
 // on its type alone:
 //
 //   numbers, truth values, texts    30, true, Front wheel
+//   modes and flags                 Limited, [PositionZ, RotationX]: see EnumNames.h; or the number
+//   sets of layers                  [Default, Water], or {m_Bits: 17}
 //   composites                      {x: 1, y: 2, z: 0}; what is left out keeps its default
 //   vectors                         also [1, 2, 0]
 //   colours                         [1, 0.5, 0, 1], or ff8000 or ff8000ff
@@ -21,6 +23,9 @@
 using PointerReader = std::function<SerializedPointer(const TextNode& text, std::string_view className)>;
 /// Names the target of a pointer that isn't null.
 using PointerPrinter = std::function<std::string(SerializedPointer pointer, std::string_view className)>;
+
+/// 0, and an error, when the text is none of the names.
+int64_t ReadEnumName(std::span<const EnumName> names, const TextNode& text, ContentErrors& errors);
 
 /// The bytes of an object: each field as the last of the texts gives it, or else as in `defaults`.
 std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const std::byte> defaults,

@@ -2,11 +2,10 @@
 
 #include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Runtime/Utilities/Path.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
+#include "Tools/DataFolderWriter.h"
 
 #include <cstdio>
 #include <stdexcept>
@@ -18,10 +17,7 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
     if (!errors.IsEmpty()) return 1;
 
-    bool isWritten = MakeDirectoryTree(dataFolder);
-    for (const DataFile& file : files)
-        isWritten =
-            isWritten && WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), JoinPath(dataFolder, file.name));
+    const bool isWritten = WriteDataFolder(files, dataFolder);
     if (!isWritten) std::fprintf(stderr, "%s: This folder can't be written.\n", dataFolder.c_str());
     return isWritten ? 0 : 1;
 }

@@ -95,10 +95,23 @@ std::optional<std::string> DecodeBase64(const std::string& text) {
 
 namespace {
 
+/// The parser takes the end of the text for the end of a quote.
+bool IsUnclosedQuote(std::string_view text) {
+    if (!text.starts_with('"') && !text.starts_with('\'')) return false;
+    for (size_t i = 1; i < text.size(); ++i) {
+        const bool escapesNext = text[0] == '"' ? text[i] == '\\' : text.substr(i, 2) == "''";
+        if (escapesNext)
+            ++i;
+        else if (text[i] == text[0])
+            return false;
+    }
+    return true;
+}
+
 class TextNodeBuilder final : public YAML::EventHandler {
 public:
-    TextNodeBuilder(const std::string& file, int firstLine, ContentErrors& errors)
-        : m_File(std::make_shared<const std::string>(file)), m_FirstLine(firstLine), m_Errors(errors) {
+    TextNodeBuilder(std::string_view text, const std::string& file, int firstLine, ContentErrors& errors)
+        : m_Text(text), m_File(std::make_shared<const std::string>(file)), m_FirstLine(firstLine), m_Errors(errors) {
         m_Root.file = m_File; // an empty text has a place too
         m_Root.line = firstLine;
     }
@@ -121,6 +134,8 @@ public:
             AddValue(mark, TextNode::Scalar(*bytes));
         } else if (tag != "?" && tag != "!") // plain and quoted
             throw YAML::ParserException(mark, "tags aren't used here");
+        else if (tag == "!" && IsUnclosedQuote(m_Text.substr(std::min<size_t>(mark.pos, m_Text.size()))))
+            throw YAML::ParserException(mark, "this quote is never closed");
         else
             AddValue(mark, TextNode::Scalar(value));
     }
@@ -167,6 +182,7 @@ private:
         return father.node->Add(std::move(node));
     }
 
+    std::string_view m_Text;
     std::shared_ptr<const std::string> m_File;
     int m_FirstLine;
     ContentErrors& m_Errors;
@@ -177,10 +193,12 @@ private:
 } // namespace
 
 TextNode ParseText(std::string_view text, const std::string& file, ContentErrors& errors, int firstLine) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF"; // the parser's positions don't count it
+    if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
     try {
         std::istringstream stream{std::string(text)};
         YAML::Parser parser(stream);
-        TextNodeBuilder builder(file, firstLine, errors);
+        TextNodeBuilder builder(text, file, firstLine, errors);
         parser.HandleNextDocument(builder);
         TextNode root = builder.TakeRoot();
         if (parser.HandleNextDocument(builder))

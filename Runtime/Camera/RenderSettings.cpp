@@ -53,7 +53,7 @@ template <class TransferFunction> void RenderSettings::Transfer(TransferFunction
     transfer.Transfer(m_Fog, "m_Fog");
     transfer.Align();
     transfer.Transfer(m_FogColor, "m_FogColor");
-    transfer.Transfer(m_FogMode, "m_FogMode");
+    TransferMode<FogMode>(transfer, m_FogMode, "m_FogMode");
     transfer.Transfer(m_FogDensity, "m_FogDensity");
     transfer.Transfer(m_LinearFogStart, "m_LinearFogStart");
     transfer.Transfer(m_LinearFogEnd, "m_LinearFogEnd");

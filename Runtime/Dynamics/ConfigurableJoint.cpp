@@ -26,7 +26,7 @@ void ConfigurableJoint::Describe(JointSettings& joint) const {
     joint.twistDrive = m_AngularXDrive;
     joint.swingDrive = m_AngularYZDrive;
     joint.slerpDrive = m_SlerpDrive;
-    joint.useSlerpDrive = m_RotationDriveMode != 0;
+    joint.useSlerpDrive = m_RotationDriveMode != RotationDriveMode::XYAndZ;
     joint.targetRotation = NormalizeSafe(m_TargetRotation);
     joint.targetAngularVelocity = m_TargetAngularVelocity;
 }

@@ -2,6 +2,9 @@
 
 #include "Runtime/Dynamics/Joint.h"
 
+enum class RotationDriveMode { XYAndZ, Slerp };
+enum class JointProjectionMode { None, PositionAndRotation, PositionOnly };
+
 namespace Nuvak {
 
 /// A joint whose six motions are each locked, limited or free, and may be driven. X is the axis, Y the secondary axis
@@ -33,10 +36,11 @@ private:
     JointDrive m_XDrive, m_YDrive, m_ZDrive;
     Quaternionf m_TargetRotation;
     Vector3f m_TargetAngularVelocity;
-    int m_RotationDriveMode = 0; // unless 0, the slerp drive takes the place of the other two
+    RotationDriveMode m_RotationDriveMode =
+        RotationDriveMode::XYAndZ; // the slerp drive takes the place of the other two
     JointDrive m_AngularXDrive, m_AngularYZDrive, m_SlerpDrive;
     // Only stored: the solver never moves bodies into place by force.
-    int m_ProjectionMode = 0;
+    JointProjectionMode m_ProjectionMode = JointProjectionMode::None;
     float m_ProjectionDistance = 0.1f;
     float m_ProjectionAngle = 5;
     bool m_ConfiguredInWorldSpace = false;

@@ -120,10 +120,12 @@ std::optional<ShapeGeometry> CapsuleCollider::MakeGeometry(const Transform& tran
     return MakeScaledCapsule(m_Radius, m_Height, transform.GetLossyScale());
 }
 
+enum class CapsuleAxis { X, Y, Z };
+
 PhysicsPose CapsuleCollider::GetLocalPose() const {
-    switch (m_Direction) {
-    case 0: return {m_Center, AxisAngleToQuaternion(Vector3f::kForward, kPi / 2)};
-    case 2: return {m_Center, AxisAngleToQuaternion(Vector3f::kRight, kPi / 2)};
+    switch (static_cast<CapsuleAxis>(m_Direction)) {
+    case CapsuleAxis::X: return {m_Center, AxisAngleToQuaternion(Vector3f::kForward, kPi / 2)};
+    case CapsuleAxis::Z: return {m_Center, AxisAngleToQuaternion(Vector3f::kRight, kPi / 2)};
     default: return {m_Center, {}};
     }
 }
@@ -132,7 +134,7 @@ template <class TransferFunction> void CapsuleCollider::Transfer(TransferFunctio
     Super::Transfer(transfer);
     transfer.Transfer(m_Radius, "m_Radius");
     transfer.Transfer(m_Height, "m_Height");
-    transfer.Transfer(m_Direction, "m_Direction");
+    TransferMode<CapsuleAxis>(transfer, m_Direction, "m_Direction");
     transfer.Transfer(m_Center, "m_Center");
 }
 

@@ -291,7 +291,7 @@ template <class TransferFunction> void Rigidbody::Transfer(TransferFunction& tra
     transfer.Transfer(m_IsKinematic, "m_IsKinematic");
     transfer.Transfer(m_Interpolate, "m_Interpolate");
     transfer.Align();
-    transfer.Transfer(m_Constraints, "m_Constraints");
+    TransferBits<FreezeFlags>(transfer, m_Constraints, "m_Constraints");
     transfer.Transfer(m_CollisionDetection, "m_CollisionDetection");
 }
 

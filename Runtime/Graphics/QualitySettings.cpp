@@ -93,7 +93,7 @@ template <class TransferFunction> void QualitySetting::Transfer(TransferFunction
     transfer.Transfer(shadowDistance, "shadowDistance");
     transfer.Transfer(blendWeights, "blendWeights");
     transfer.Transfer(textureQuality, "textureQuality");
-    transfer.Transfer(anisotropicTextures, "anisotropicTextures");
+    TransferMode<AnisotropicFiltering>(transfer, anisotropicTextures, "anisotropicTextures");
     transfer.Transfer(antiAliasing, "antiAliasing");
     transfer.Transfer(softParticles, "softParticles");
     transfer.Transfer(softVegetation, "softVegetation");

@@ -534,7 +534,7 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
     int collisionVertexCount =
         m_CollisionTriangles.empty() ? 0 : static_cast<int>(std::ranges::max(m_CollisionTriangles) + 1);
     transfer.Transfer(collisionVertexCount, "m_CollisionVertexCount");
-    transfer.Transfer(m_MeshUsageFlags, "m_MeshUsageFlags");
+    TransferBits<MeshUsageFlags>(transfer, m_MeshUsageFlags, "m_MeshUsageFlags");
 
     if constexpr (TransferFunction::kIsReading) {
         if (meshCompression != 0) ReportMessage("Compressed meshes can't be read");

@@ -6,6 +6,7 @@
 #include "Runtime/Math/Quaternionf.h"
 #include "Runtime/Math/Scalar.h"
 #include "Runtime/Math/Vector3f.h"
+#include "Runtime/Serialize/EnumNames.h"
 
 #include <cstdint>
 #include <memory>
@@ -168,7 +169,7 @@ struct JointDrive {
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.SetVersion(2);
-        transfer.Transfer(mode, "mode");
+        TransferBits<JointDriveMode>(transfer, mode, "mode");
         transfer.Transfer(positionSpring, "positionSpring");
         transfer.Transfer(positionDamper, "positionDamper");
         transfer.Transfer(maximumForce, "maximumForce");

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Runtime/Serialize/BinaryWriteTransfer.h"
+#include "Runtime/Serialize/EnumNames.h"
 
 #include <cstddef>
 #include <memory>
@@ -19,6 +20,7 @@ struct TypeTree {
     int version = 1;
     uint32_t flags = kNoTransferFlags;
     bool isArray = false;
+    FieldNames names;
 
     int bytePosition = -1;        ///< from the object's start, -1 for fields outside the object's own memory
     void* fieldPointer = nullptr; ///< the field in the described object; null inside arrays
@@ -38,9 +40,10 @@ public:
         : m_Root(root), m_Object(static_cast<std::byte*>(object)), m_ObjectSize(objectSize) {}
 
     template <class T> void Transfer(T& value, const char* name, uint32_t flags = kNoTransferFlags) {
-        if constexpr (BasicField<T>)
+        if constexpr (BasicField<T>) {
             AddLeaf(name, GetTypeName<T>(), &value, sizeof(T), flags);
-        else if constexpr (PointerField<T>) {
+            if constexpr (std::is_enum_v<T>) SetNames({.list = &ListEnumNames<T>});
+        } else if constexpr (PointerField<T>) {
             OpenNode(name, "PPtr<" + std::string(T::GetTargetClassName()) + ">", &value, flags);
             AddLeaf("m_FileID", "SInt32", nullptr, 4, kNoTransferFlags);
             AddLeaf("m_PathID", "SInt32", nullptr, 4, kNoTransferFlags);
@@ -73,6 +76,9 @@ public:
 
     /// Marks the last field as followed by padding to a multiple of 4.
     void Align();
+
+    /// Of the last field.
+    void SetNames(FieldNames names) { m_Current->children.back()->names = names; }
 
     void SetVersion(int version) { m_Current->version = version; }
 

@@ -19,11 +19,11 @@ struct AspectRatios {
 
 ScreenOrientation PlayerSettings::GetDefaultOrientation() const {
     switch (m_DefaultOrientation) {
-    case 0: return kScreenPortrait;
-    case 1: return kScreenPortraitUpsideDown;
-    case 2: return kScreenLandscapeRight;
-    case 3: return kScreenLandscapeLeft;
-    case 4: return kScreenAutomatic;
+    case Orientation::Portrait: return kScreenPortrait;
+    case Orientation::PortraitUpsideDown: return kScreenPortraitUpsideDown;
+    case Orientation::LandscapeRight: return kScreenLandscapeRight;
+    case Orientation::LandscapeLeft: return kScreenLandscapeLeft;
+    case Orientation::Automatic: return kScreenAutomatic;
     default: return kScreenOrientationUnknown;
     }
 }

@@ -36,7 +36,8 @@ private:
     int m_MinimumScreenWidth = 1;
     int m_MinimumScreenHeight = 1;
     PPtr<Object> m_Icon;
-    int m_DefaultOrientation = 0;
+    enum class Orientation { Portrait, PortraitUpsideDown, LandscapeRight, LandscapeLeft, Automatic };
+    Orientation m_DefaultOrientation = Orientation::Portrait;
     bool m_AllowPortrait = true;
     bool m_AllowPortraitUpsideDown = true;
     bool m_AllowLandscapeRight = true;

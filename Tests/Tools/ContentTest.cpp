@@ -16,6 +16,7 @@
 #include "Tests/TestScripts.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
+#include "Tools/DataFolderWriter.h"
 #include "Tools/Import/Importers.h"
 
 #include <gmock/gmock.h>
@@ -137,9 +138,7 @@ protected:
         ContentErrors errors;
         const std::vector<DataFile> files =
             BuildContent(ReadContentFiles(m_Folder / contentFolder, errors), errors, m_LookedUp);
-        MakeDirectoryTree(m_Folder / dataFolder);
-        for (const DataFile& file : files)
-            WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / (dataFolder + "/" + file.name));
+        if (errors.IsEmpty() && !WriteDataFolder(files, m_Folder / dataFolder)) return {"Not written."};
         std::vector<std::string> messages = errors.GetMessages();
         for (std::string& message : messages)
             if (message.starts_with(m_Folder / "Content/")) message.erase(0, (m_Folder / "Content/").size());
@@ -239,10 +238,7 @@ void ExpectObjectsAsInText(const TextNode& list, const std::vector<Transform*>& 
 TEST_F(Content, SampleLevelGoesToObjectsAndBackToTextUnchanged) {
     ContentErrors errors;
     const std::string source = GetSourceFolder() + "/Tests/Tools/Sample";
-    for (const DataFile& file : BuildContent(ReadContentFiles(source, errors), errors)) {
-        MakeDirectoryTree(m_Folder / "Data");
-        WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), m_Folder / ("Data/" + file.name));
-    }
+    WriteDataFolder(BuildContent(ReadContentFiles(source, errors), errors), m_Folder / "Data");
     ASSERT_THAT(errors.GetMessages(), IsEmpty());
 
     std::string text;
@@ -350,6 +346,74 @@ objects:
 )"));
 }
 
+TEST_F(Content, ModesFlagsAndLayersGoByName) {
+    const auto makeLevel = [](const std::string& constraints, const std::string& motion, const std::string& layers) {
+        return R"(objects:
+  - Wheel:
+      components:
+        - Rigidbody: {m_Interpolate: Interpolate, m_Constraints: )" +
+               constraints + R"(}
+        - ConfigurableJoint: {m_YMotion: )" +
+               motion + R"(, m_YDrive: {mode: [Position, Velocity]}}
+        - Light: {m_Type: Directional, m_CullingMask: )" +
+               layers + "}\n";
+    };
+    const std::string named = makeLevel("[PositionZ, RotationX, RotationY]", "Limited", "[Default, Water]");
+    const std::string nameless = makeLevel("57", "7", "{m_Bits: 4097}");
+    for (const auto& [text, printed] :
+         {std::pair{named, named}, {makeLevel("56", "1", "{m_Bits: 17}"), named}, {nameless, nameless}}) {
+        WriteText("Levels/A.yaml", text);
+        EXPECT_THAT(Build(), IsEmpty());
+        EXPECT_THAT(Print("mainData"), testing::EndsWith(printed));
+    }
+    WriteText("Levels/A.yaml", makeLevel("[PositionW]", "[Limited, Free]", "[Watr]"));
+    EXPECT_THAT(Build(), ElementsAre(HasSubstr(":4: 'PositionW' means nothing here. Did you mean 'PositionX'?"),
+                                     HasSubstr(":5: Expected one name. Possible here: Locked, Limited, Free"),
+                                     HasSubstr(":6: 'Watr' means nothing here. Did you mean 'Water'?")));
+}
+
+TEST_F(Content, GameObjectsLikeAPrefabChangeWhatItHas) {
+    WriteText("Prefabs/Bell.yaml", "Bell: {components: [Pipeline: {m_Depth: 5, m_IsOpen: false}]}");
+    WriteText("Prefabs/Tower.yaml", "Tower: {tag: Finish, children: [Bell, Bell: {prefab: Prefabs/Bell}]}");
+    WriteText("Prefabs/Steeple.yaml", R"(
+Steeple:
+  like: Prefabs/Tower
+  components: [Transform: {m_LocalScale: {y: 2}}, Pipeline]
+  children: [Door, Bell#2: {layer: Water, components: [Pipeline: {m_Depth: 6}]}])");
+    WriteText("Levels/A.yaml", "objects: [Church: {prefab: Prefabs/Steeple}]");
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_THAT(Print("mainData"), testing::EndsWith(R"(
+      tag: Finish
+      components:
+        - Transform: {m_LocalScale: {x: 1, y: 2, z: 1}}
+        - Pipeline
+      children:
+        - Bell
+        - Bell:
+            layer: Water
+            components:
+              - Pipeline: {m_IsOpen: false, m_Depth: 6}
+        - Door
+)"));
+}
+
+TEST_F(Content, AssetsLikeAnotherKeepAllThatTheyDontName) {
+    WriteText("Project.yaml",
+              "BuildSettings: {levels: [Levels/A]}\nResourceManager: {m_Container: {a: Materials/Ash}}");
+    WriteText("Materials/Wood.yaml", "Material: {m_SavedProperties: {m_Colors: {_A: [1, 0, 0, 1], _B: [0, 1, 0, 1]}}}");
+    WriteText("Materials/Birch.yaml", "like: Materials/Wood\nMaterial: {m_SavedProperties: {m_Floats: {_C: 2}}}");
+    WriteText("Materials/Ash.yaml", "like: Materials/Birch\nMaterial: {m_SavedProperties: {m_Colors: {_B: {a: 0.5}}}}");
+    WriteText("Levels/A.yaml", "objects: []");
+    EXPECT_THAT(Build(), IsEmpty());
+    EXPECT_THAT(Print("resources.assets"),
+                HasSubstr("{m_Floats: {_C: 2}, m_Colors: {_A: [1, 0, 0, 1], _B: [0, 1, 0, 0.5]}}"));
+
+    WriteText("Materials/Wood.yaml", "like: Materials/Ash");
+    EXPECT_THAT(Build(), ElementsAre("Materials/Wood.yaml:1: 'Materials/Wood' ends up being like itself."));
+    WriteText("Materials/Wood.yaml", "like: Materials/Asp");
+    EXPECT_THAT(Build(), ElementsAre(HasSubstr("no asset 'Materials/Asp' to be like. Did you mean 'Materials/Ash'?")));
+}
+
 /// Two levels and what they share: A uses Mud and a tower, B uses Mud, too, and Ice; Snow goes only by name.
 class SharedContent : public Content {
 protected:
@@ -396,6 +460,24 @@ SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
     EXPECT_EQ(well->m_Archive->m_Next->GetName(), "Mud");
     EXPECT_EQ(DynamicCast<SubstanceArchive>(well->m_Archive->m_Next.Get())->m_Bytes, std::vector<uint8_t>({0, 1, 2}));
     SetCurrentDirectory("");
+}
+
+TEST_F(SharedContent, TheDataFolderNeverHoldsPartsOfTwoBuilds) {
+    EXPECT_THAT(Build(), IsEmpty());
+    const std::string first = ReadData("mainData");
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/B]}");
+    WriteText("../Data/Notes", "mine");
+    RemovePath(m_Folder / "Data/resources.assets");
+    MakeDirectoryTree(m_Folder / "Data/resources.assets"); // in the way of the last file
+    EXPECT_THAT(Build(), ElementsAre("Not written."));
+    EXPECT_TRUE(ReadData("mainData") == first);
+
+    RemovePath(m_Folder / "Data/resources.assets");
+    EXPECT_THAT(Build(), IsEmpty());
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(m_Folder / "Data"))
+        names.insert(entry.path().filename());
+    EXPECT_THAT(names, ElementsAre("Notes", "mainData", "resources.assets", "sharedassets0.assets"));
 }
 
 TEST_F(SharedContent, PrintedFilesBuildTheSameFilesAgain) {

@@ -61,6 +61,8 @@ TEST(TextNode, AnyTextSurvivesPrintingAndParsing) {
 TEST(TextNode, MistakesNameTheirLine) {
     const std::pair<const char*, const char*> cases[] = {
         {"a: 1\nb: [1, 2\nc: 3", "F:3: This isn't well-formed YAML: end of sequence flow not found."},
+        {"a: 'ü'\nb: \"x\\\"\nc: 3\n", "F:2: This isn't well-formed YAML: this quote is never closed."},
+        {"- 'it''s\n- 2\n", "F:1: This isn't well-formed YAML: this quote is never closed."},
         {"a: 1\nb: 2\na: 3", "F:3: 'a' stands here twice."},
         {"a: &x 1\nb: *x", "F:2: This isn't well-formed YAML: aliases aren't used here: write the value out."},
         {"a: !colour red", "F:1: This isn't well-formed YAML: tags aren't used here."},

@@ -18,7 +18,7 @@ std::vector<Object*> ImportSoundRecipe(const ImportedFile& file);
 
 static constexpr std::string_view kFontText = R"(
 Font: {m_DefaultMaterial: ., m_Texture: .}
-Texture2D: {m_IsReadable: false, m_TextureSettings: {m_WrapMode: 1}}
+Texture2D: {m_IsReadable: false, m_TextureSettings: {m_WrapMode: Clamp}}
 Material:
   m_Shader: Builtin/Shaders/Font
   m_SavedProperties: {m_TexEnvs: {_MainTex: {m_Texture: .}}, m_Colors: {_Color: [1, 1, 1, 1]}}

@@ -1,8 +1,9 @@
 // Pictures: PNG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it needs
-// it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: 1}`.
+// it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/PNGCodec.h"
+#include "Runtime/Serialize/EnumNames.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/Import/Importers.h"
 
@@ -21,10 +22,13 @@ std::span<ColorRGBA32> GetPixels(const Image& image) {
 Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
     const bool isOpaque = std::ranges::all_of(GetPixels(image), [](ColorRGBA32 pixel) { return pixel.a == 255; });
     TextureFormat format = isOpaque ? TextureFormat::RGB24 : TextureFormat::RGBA32;
-    if (const std::string number = GetAssetField(file.text, "Texture2D", "m_TextureFormat"); !number.empty())
-        format = static_cast<TextureFormat>(ParseInt(number));
+    if (const std::string text = GetAssetField(file.text, "Texture2D", "m_TextureFormat"); !text.empty()) {
+        const std::vector<EnumName> names = ListEnumNames<TextureFormat>();
+        const auto named = std::ranges::find(names, text, &EnumName::name);
+        format = static_cast<TextureFormat>(named == names.end() ? ParseInt(text) : named->value);
+    }
     if (!IsImageFormat(format) || format == TextureFormat::ARGBFloat)
-        throw ImportError("Expected an m_TextureFormat from 1 to 5, or 7.");
+        throw ImportError("Expected an m_TextureFormat of Alpha8, ARGB4444, RGB24, RGBA32, ARGB32 or RGB565.");
 
     auto* const texture = CreateObject<Texture2D>();
     texture->InitTexture(image.width, image.height, format,

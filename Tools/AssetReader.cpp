@@ -1,0 +1,127 @@
+#include "Tools/AssetReader.h"
+
+#include "Runtime/BaseClasses/GameManager.h"
+#include "Runtime/Shaders/Shader.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/Text.h"
+#include "Tools/FieldText.h"
+#include "Tools/Import/Importers.h"
+
+// Managers
+
+void AssetReader::ReadProjectTags() {
+    const ClassLayout& layout = *m_Layouts.Find("TagManager");
+    std::vector<const TextNode*> texts;
+    if (const TextNode* text = m_Content.managers.Find(layout.name)) texts.push_back(text);
+    const std::vector<std::byte> bytes =
+        BuildObjectBytes(layout.fields, layout.defaults, texts, PointerReader(), m_Errors);
+    if (!m_Errors.IsEmpty() || texts.empty()) return;
+    SetLogCallback([&](std::string_view message, std::string_view, LogType) { m_Errors.Add(*texts[0], message); });
+    ReadTagsAndLayers(bytes); // reports names that stand twice
+    SetLogCallback(nullptr);
+}
+
+std::vector<std::string> AssetReader::ListLevels() {
+    const TextNode* settings = m_Content.managers.Find("BuildSettings");
+    std::vector<std::string> paths;
+    for (const TextNode& level : ReadList(settings ? settings->Find("levels") : nullptr, m_Errors)) {
+        const std::string& path = level.scalar;
+        if (!path.starts_with("Levels/") || !m_Content.assets.contains(path))
+            m_Errors.Add(level,
+                         "There is no level '" + path + "'." + SuggestName(path, m_Content.ListAssets("Levels/")));
+        else if (std::ranges::count(paths, path))
+            m_Errors.Add(level, "'" + path + "' stands here twice.");
+        else
+            paths.push_back(path);
+    }
+    if (paths.empty() && m_Errors.IsEmpty())
+        m_Errors.Add("Project.yaml", 0, "No levels. Expected 'BuildSettings: {levels: [Levels/...]}'.");
+    return paths;
+}
+
+void AssetReader::FillGlobalManagers(ContentNode& node) {
+    AddManagers(node, m_Content.managers, 0, kFirstLevelManagerSlot, {});
+    if (ContentObject* mapper = node.FindObject("ScriptMapper"))
+        mapper->texts.insert(mapper->texts.begin(), &m_OwnTexts.emplace_back(ListShaders()));
+}
+
+void AssetReader::AddManagers(ContentNode& node, const TextNode& text, int firstSlot, int endSlot,
+                              std::vector<std::string> otherNames) {
+    std::vector<std::string> names = std::move(otherNames);
+    for (int slot = firstSlot; slot < endSlot; ++slot)
+        if (const ClassLayout* layout = m_Layouts.Find(kManagerSlots[static_cast<size_t>(slot)])) {
+            names.push_back(layout->name);
+            node.AddObject(*layout, text.Find(layout->name));
+        }
+    CheckKeys(text, names, "There is no manager", m_Errors);
+}
+
+/// The ScriptMapper's fields: every shader is found by the name in its text.
+TextNode AssetReader::ListShaders() const {
+    TextNode fields = TextNode::Map();
+    TextNode& list = fields.Add("m_Shaders", TextNode::Map()).Add("m_ObjectToName", TextNode::List());
+    for (const auto& [path, source] : m_Content.assets) {
+        std::string script = GetAssetField(source.text, "Shader", "m_Script");
+        if (ToLowerCopy(GetExtension(source.importedFile)) == "shader")
+            ReadWholeFileToString(script, source.importedFile);
+        if (script.empty()) continue;
+
+        Lumora::ParserShader shader;
+        Lumora::ShaderErrors errors;
+        ParseShaderText(script, shader, errors);
+        TextNode& pair = list.Add(TextNode::List());
+        pair.Add(TextNode::Scalar(PrintAssetPath(path))).file = std::make_shared<std::string>(path);
+        pair.Add(TextNode::Scalar(shader.name));
+    }
+    return fields;
+}
+
+// Assets
+
+void AssetReader::FillAsset(ContentNode& root, const std::string& path) {
+    const ContentSource& source = m_Content.assets.at(path);
+    if (path.starts_with("Levels/")) {
+        AddManagers(root, source.text, kFirstLevelManagerSlot, static_cast<int>(kManagerSlots.size()), {"objects"});
+        m_GameObjects.AddChildren(root, source.text.Find("objects"));
+    } else if (path.starts_with("Prefabs/"))
+        m_GameObjects.FillPrefab(root, path);
+    else {
+        root.name = GetFileNamePart(path);
+        FillPlainAsset(root, source);
+    }
+}
+
+/// An asset that is no game object: the objects of an importer, and those that the text adds or changes.
+void AssetReader::FillPlainAsset(ContentNode& root, const ContentSource& source) {
+    const StoredImport& imported = m_Imports.emplace_back(ImportToBytes(source, m_Errors));
+    for (const StoredImport::Object& stored : imported.objects) {
+        ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, stored.bytes));
+        object.bytes = stored.bytes;
+        object.importedID = stored.instanceID;
+    }
+    const TextNode& importerText = m_OwnTexts.emplace_back(ParseText(imported.text, source.importedFile, m_Errors));
+    for (const TextNode* text : {&importerText, &source.text}) {
+        std::map<std::string, size_t> counts;
+        for (const NamedItem& item : ReadNamedItems(*text, m_Errors)) AddAssetText(root, item, ++counts[item.name]);
+    }
+    // Assets are called like their files, unless a text says otherwise.
+    TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
+    name.Add("m_Name", TextNode::Scalar(root.name));
+    for (ContentObject& object : root.objects)
+        if (object.layout->HasName()) object.texts.insert(object.texts.begin(), &name);
+}
+
+/// The second text of a class is for its second object.
+void AssetReader::AddAssetText(ContentNode& node, const NamedItem& item, size_t number) {
+    if (ContentObject* object = node.FindObject(item.name, number)) return object->texts.push_back(&item.body);
+    const ClassLayout* layout = m_Layouts.Find(item.name);
+    if (layout && (layout->IsA("NamedObject") || layout->IsA("MonoBehaviour"))) {
+        node.AddObject(*layout, &item.body);
+        return;
+    }
+    std::vector<std::string> classes = ListClassNames("NamedObject");
+    std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
+    m_Errors.Add(item.place, "There is no class of assets '" + item.name + "'." + SuggestName(item.name, classes));
+}

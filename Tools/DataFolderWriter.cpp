@@ -1,0 +1,30 @@
+#include "Tools/DataFolderWriter.h"
+
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
+
+#include <cstdio>
+
+static void RemoveOtherLevels(std::span<const DataFile> files, const std::string& folder) {
+    const auto removeIfOld = [&](const std::string& name) {
+        return std::ranges::count(files, name, &DataFile::name) || std::remove(JoinPath(folder, name).c_str()) == 0;
+    };
+    for (int i = 0; removeIfOld("sharedassets" + std::to_string(i + 1) + ".assets"); ++i)
+        removeIfOld("level" + std::to_string(i));
+}
+
+bool WriteDataFolder(std::span<const DataFile> files, const std::string& folder) {
+    const std::string waiting = JoinPath(folder, "next.tmp");
+    const auto write = [&](const DataFile& file) {
+        return !IsDirectory(JoinPath(folder, file.name)) &&
+               WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), JoinPath(waiting, file.name));
+    };
+    const auto moveIn = [&](const DataFile& file) {
+        return std::rename(JoinPath(waiting, file.name).c_str(), JoinPath(folder, file.name).c_str()) == 0;
+    };
+    const bool isWritten =
+        MakeDirectoryTree(waiting) && std::ranges::all_of(files, write) && std::ranges::all_of(files, moveIn);
+    RemovePath(waiting);
+    if (isWritten) RemoveOtherLevels(files, folder);
+    return isWritten;
+}
