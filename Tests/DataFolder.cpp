@@ -1,30 +1,48 @@
 #include "Tests/DataFolder.h"
 
+#include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/SourceFolder.h"
 #include "Tools/ContentBuilder.h"
 
+#include <fstream>
 #include <stdexcept>
 
-static void Write(const std::vector<DataFile>& files, const ContentErrors& errors, const DataFolder& folder) {
-    std::string mistakes;
-    for (const std::string& message : errors.GetMessages()) mistakes += message + "\n";
-    if (!mistakes.empty()) throw std::runtime_error(mistakes);
-    for (const DataFile& file : files) WriteBufferToNewFile(file.bytes.data(), file.bytes.size(), folder / file.name);
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+/// The tool does nothing when the folder is up to date, and waits when another test has started it already.
+static std::string BuildGameData() {
+    const std::string tool = GetBundlePath() + "/data", folder = GetBundlePath() + "/Data";
+    const std::string content = GetSourceFolder() + "/Content";
+    const char* const arguments[] = {tool.c_str(), "build", content.c_str(), folder.c_str(), nullptr};
+    pid_t process;
+    int status;
+    if (posix_spawn(&process, tool.c_str(), nullptr, nullptr, const_cast<char* const*>(arguments), environ) != 0 ||
+        waitpid(process, &status, 0) != process || status != 0)
+        throw std::runtime_error(tool + " couldn't build the game's content.");
+    return folder;
 }
 
 DataFolder::DataFolder() {
-    ContentErrors errors;
-    const ContentFiles sources = ReadContentFiles(GetSourceFolder() + "/Content", errors);
-    Write(BuildContent(sources, errors, GameTexts::GetContentNames()), errors, *this);
+    static const std::string built = BuildGameData();
+    std::set<std::string> files;
+    ListFolder(built, files);
+    for (const std::string& file : files) std::filesystem::copy(file, GetPath());
 }
 
 DataFolder::DataFolder(std::string_view content) {
     const std::string contentFile = *this / "Content.yaml";
-    WriteBufferToNewFile(content.data(), content.size(), contentFile);
+    std::ofstream(contentFile) << content;
     ContentErrors errors;
     ContentFiles sources = ReadContentFiles(contentFile, errors);
-    for (auto& [path, source] : ReadContentFiles(GetSourceFolder() + "/Content", errors).assets)
-        if (path.starts_with("Builtin/")) sources.assets.try_emplace(path, std::move(source));
-    Write(BuildContent(sources, errors), errors, *this);
+    sources.assets.merge(ReadBuiltinFiles(GetSourceFolder() + "/Content", errors).assets);
+    for (const DataFile& file : BuildContent(sources, errors, {}, ImportCache(GetBundlePath() + "/TestImports")))
+        std::ofstream(*this / file.name)
+            .write(reinterpret_cast<const char*>(file.bytes.data()), std::ssize(file.bytes));
+
+    std::string mistakes;
+    for (const std::string& message : errors.GetMessages()) mistakes += message + "\n";
+    if (!mistakes.empty()) throw std::runtime_error(mistakes);
 }

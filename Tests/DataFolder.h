@@ -8,7 +8,7 @@
 /// the game's built-in resources. Throws std::runtime_error with the mistakes in the text.
 class DataFolder : public TemporaryFolder {
 public:
-    /// Of the game's own content instead.
+    /// Of the game's own content instead: a copy of what the data tool builds once for all tests, beside them.
     DataFolder();
     explicit DataFolder(std::string_view content);
 };

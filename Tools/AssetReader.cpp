@@ -89,16 +89,17 @@ void AssetReader::FillAsset(ContentNode& root, const std::string& path) {
         m_GameObjects.FillPrefab(root, path);
     else {
         root.name = GetFileNamePart(path);
-        FillPlainAsset(root, source);
+        FillPlainAsset(root, path, source);
     }
 }
 
 /// An asset that is no game object: the objects of an importer, and those that the text adds or changes.
-void AssetReader::FillPlainAsset(ContentNode& root, const ContentSource& source) {
-    const StoredImport& imported = m_Imports.emplace_back(ImportToBytes(source, m_Errors));
+void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, const ContentSource& source) {
+    const StoredImport& imported = m_Imports.emplace_back(m_Cache.Import(path, source, m_Errors));
     for (const StoredImport::Object& stored : imported.objects) {
-        ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, stored.bytes));
-        object.bytes = stored.bytes;
+        const std::span<const std::byte> bytes = std::as_bytes(std::span(stored.bytes));
+        ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, bytes));
+        object.bytes = bytes;
         object.importedID = stored.instanceID;
     }
     const TextNode& importerText = m_OwnTexts.emplace_back(ParseText(imported.text, source.importedFile, m_Errors));

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "Tools/GameObjectReader.h"
-#include "Tools/Import/StoredImport.h"
+#include "Tools/Import/ImportCache.h"
 
 /// The trees point to texts and bytes that the reader keeps.
 class AssetReader {
 public:
-    AssetReader(const ContentFiles& content, ContentErrors& errors) : m_Content(content), m_Errors(errors) {}
+    AssetReader(const ContentFiles& content, const ImportCache& cache, ContentErrors& errors)
+        : m_Content(content), m_Cache(cache), m_Errors(errors) {}
 
     /// Gives the process the project's tags and layers. Comes first: all other texts name them.
     void ReadProjectTags();
@@ -26,10 +27,11 @@ private:
     void AddManagers(ContentNode& node, const TextNode& text, int firstSlot, int endSlot,
                      std::vector<std::string> otherNames);
     TextNode ListShaders() const;
-    void FillPlainAsset(ContentNode& root, const ContentSource& source);
+    void FillPlainAsset(ContentNode& root, const std::string& path, const ContentSource& source);
     void AddAssetText(ContentNode& node, const NamedItem& item, size_t number);
 
     const ContentFiles& m_Content;
+    const ImportCache& m_Cache;
     ContentErrors& m_Errors;
     ClassLayouts m_Layouts;
     GameObjectReader m_GameObjects{m_Content, m_Layouts, m_Errors};

@@ -20,8 +20,8 @@ struct PlacedAsset : ContentAsset {
 /// Decides which file each asset goes to. An asset is read and placed when the first pointer to it is written.
 class ContentBuilder {
 public:
-    ContentBuilder(const ContentFiles& content, ContentErrors& errors)
-        : m_Content(content), m_Errors(errors), m_Reader(content, errors) {}
+    ContentBuilder(const ContentFiles& content, const ImportCache& cache, ContentErrors& errors)
+        : m_Content(content), m_Errors(errors), m_Reader(content, cache, errors) {}
 
     std::vector<DataFile> Build(std::span<const ContentName> lookedUp) {
         m_Reader.ReadProjectTags();
@@ -209,7 +209,7 @@ private:
 } // namespace
 
 std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors,
-                                   std::span<const ContentName> lookedUp) {
-    std::vector<DataFile> files = ContentBuilder(content, errors).Build(lookedUp);
+                                   std::span<const ContentName> lookedUp, const ImportCache& cache) {
+    std::vector<DataFile> files = ContentBuilder(content, cache, errors).Build(lookedUp);
     return errors.IsEmpty() ? std::move(files) : std::vector<DataFile>();
 }

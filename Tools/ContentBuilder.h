@@ -8,7 +8,7 @@
 #pragma once
 
 #include "Game/GameTexts.h"
-#include "Tools/ContentFiles.h"
+#include "Tools/Import/ImportCache.h"
 
 #include <cstddef>
 #include <span>
@@ -20,4 +20,5 @@ struct DataFile {
 
 /// Nothing when there are errors. It is one when the content lacks a name that scripts look up.
 std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors,
-                                   std::span<const ContentName> lookedUp = {});
+                                   std::span<const ContentName> lookedUp = {},
+                                   const ImportCache& cache = ImportCache());

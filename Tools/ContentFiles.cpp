@@ -58,6 +58,16 @@ public:
         }
     }
 
+    void ReadAssets(const std::string& folder, const std::string& name) {
+        for (const std::string& path : ListEntries(folder)) {
+            const std::string assetPath = name + "/" + GetFileNamePart(path);
+            if (IsDirectory(path))
+                ReadAssets(path, assetPath);
+            else
+                ReadAsset(path, StripExtension(assetPath));
+        }
+    }
+
 private:
     static std::set<std::string> ListEntries(const std::string& folder) {
         std::set<std::string> entries;
@@ -76,16 +86,6 @@ private:
         if (text.starts_with(kAssetHeader)) return 0;
         const size_t lineEnd = text.find("\n" + std::string(kAssetHeader));
         return lineEnd == text.npos ? lineEnd : lineEnd + 1;
-    }
-
-    void ReadAssets(const std::string& folder, const std::string& name) {
-        for (const std::string& path : ListEntries(folder)) {
-            const std::string assetPath = name + "/" + GetFileNamePart(path);
-            if (IsDirectory(path))
-                ReadAssets(path, assetPath);
-            else
-                ReadAsset(path, StripExtension(assetPath));
-        }
     }
 
     void ReadAsset(const std::string& file, const std::string& assetPath) {
@@ -154,6 +154,12 @@ ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors) {
         reader.ReadFolder(path);
     else
         reader.ReadTopText(path);
+    return reader.TakeFiles();
+}
+
+ContentFiles ReadBuiltinFiles(const std::string& contentFolder, ContentErrors& errors) {
+    ContentReader reader(errors);
+    reader.ReadAssets(JoinPath(contentFolder, "Builtin"), "Builtin");
     return reader.TakeFiles();
 }
 

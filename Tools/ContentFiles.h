@@ -29,5 +29,8 @@ struct ContentFiles {
 /// LayOver). It takes the other's imported file too, unless it has its own.
 ContentFiles ReadContentFiles(const std::string& path, ContentErrors& errors);
 
+/// Only the assets in Builtin.
+ContentFiles ReadBuiltinFiles(const std::string& contentFolder, ContentErrors& errors);
+
 /// The line that begins an asset in a text that holds several.
 std::string PrintAssetHeader(const std::string& path);

@@ -2,24 +2,50 @@
 
 #include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
+#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
 #include "Tools/DataFolderWriter.h"
+#include "Tools/FileStamp.h"
 
 #include <cstdio>
 #include <stdexcept>
 
+#include <fcntl.h>
+#include <sys/file.h>
+
+/// A second build into the folder waits until this program has ended, and then finds nothing to do.
+static bool LockUntilExit(const std::string& folder) {
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    return descriptor >= 0 && flock(descriptor, LOCK_EX) == 0;
+}
+
+static int ReportUnwritable(const std::string& folder) {
+    std::fprintf(stderr, "%s: This folder can't be written.\n", folder.c_str());
+    return 1;
+}
+
 static int Build(const std::string& contentPath, const std::string& dataFolder) {
+    if (!MakeDirectoryTree(dataFolder) || !LockUntilExit(dataFolder)) return ReportUnwritable(dataFolder);
+    const std::string stampFile = JoinPath(dataFolder, ".stamp");
+    const std::string sourceStamp = StampThisProgram() + StampFiles(contentPath);
+    if (std::string last; ReadWholeFileToString(last, stampFile) && last == sourceStamp + StampFiles(dataFolder))
+        return 0;
+
     ContentErrors errors;
     const ContentFiles content = ReadContentFiles(contentPath, errors);
-    const std::vector<DataFile> files = BuildContent(content, errors, GameTexts::GetContentNames());
+    const ImportCache cache(MakeAbsolutePath(JoinPath(dataFolder, ".imports")));
+    cache.Fill(content);
+    const std::vector<DataFile> files = BuildContent(content, errors, GameTexts::GetContentNames(), cache);
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
     if (!errors.IsEmpty()) return 1;
+    if (!WriteDataFolder(files, dataFolder)) return ReportUnwritable(dataFolder);
 
-    const bool isWritten = WriteDataFolder(files, dataFolder);
-    if (!isWritten) std::fprintf(stderr, "%s: This folder can't be written.\n", dataFolder.c_str());
-    return isWritten ? 0 : 1;
+    const std::string stamp = sourceStamp + StampFiles(dataFolder);
+    WriteBufferToNewFile(stamp.data(), stamp.size(), stampFile);
+    return 0;
 }
 
 static int Show(const std::string& path) {
@@ -41,7 +67,7 @@ int main(int argumentCount, char** arguments) {
     const std::string command = argumentCount > 1 ? arguments[1] : "";
     if (command == "build" && argumentCount == 4) return Build(arguments[2], arguments[3]);
     if (command == "show" && argumentCount == 3) return Show(arguments[2]);
-    std::fputs("data build Content OUT    writes the Data folder that the player reads\n"
+    std::fputs("data build Content OUT    writes the Data folder that the player reads, unless it is up to date\n"
                "data show FILE            prints a file of it as the text that it was built from\n",
                stderr);
     return 2;

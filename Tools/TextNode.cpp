@@ -36,9 +36,16 @@ void ContentErrors::Add(const TextNode& where, std::string_view message) {
 void ContentErrors::Add(std::string_view file, int line, std::string_view message) {
     std::string text(file);
     if (line > 0) text += ":" + std::to_string(line);
-    text.append(": ").append(message);
-    // What is used in several places is often wrong in all of them.
-    if (std::ranges::find(m_Messages, text) == m_Messages.end()) m_Messages.push_back(std::move(text));
+    AddOnce(text.append(": ").append(message));
+}
+
+void ContentErrors::Add(const ContentErrors& others) {
+    for (const std::string& message : others.m_Messages) AddOnce(message);
+}
+
+/// What is used in several places is often wrong in all of them.
+void ContentErrors::AddOnce(const std::string& message) {
+    if (std::ranges::find(m_Messages, message) == m_Messages.end()) m_Messages.push_back(message);
 }
 
 /// How many letters must be added, removed or replaced to make one name of the other, when case doesn't count.

@@ -43,11 +43,14 @@ class ContentErrors {
 public:
     void Add(const TextNode& where, std::string_view message);
     void Add(std::string_view file, int line, std::string_view message);
+    void Add(const ContentErrors& others);
 
     const std::vector<std::string>& GetMessages() const { return m_Messages; }
     bool IsEmpty() const { return m_Messages.empty(); }
 
 private:
+    void AddOnce(const std::string& message);
+
     std::vector<std::string> m_Messages; // "Content/Levels/Hills.yaml:12: ..."
 };
 

@@ -10,6 +10,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tests/Damage.h"
+#include "Tests/DataFolder.h"
 #include "Tests/EveryClass.h"
 #include "Tests/SourceFolder.h"
 #include "Tests/TemporaryFolder.h"
@@ -501,8 +502,8 @@ TEST_F(Content, EveryFieldOfEveryClassIsPrintedAndBuiltAgain) {
 }
 
 TEST_F(Content, TheGamesOwnContentIsPrintedAndBuiltAgain) {
-    std::filesystem::create_directory_symlink(GetSourceFolder() + "/Content", m_Folder / "Game");
-    ASSERT_THAT(Build("Game"), IsEmpty());
+    const DataFolder game;
+    std::filesystem::create_directory_symlink(game.GetPath(), m_Folder / "Data");
     ExpectPrintedFilesBuildTheSame();
 }
 

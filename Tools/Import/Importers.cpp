@@ -43,6 +43,11 @@ std::vector<Importer>& GetImporters() {
     return importers;
 }
 
+bool ImportedFile::ReadOtherFile(std::string& otherBytes, const std::string& otherPath) const {
+    otherFiles.push_back(otherPath);
+    return ReadWholeFileToString(otherBytes, otherPath);
+}
+
 std::string GetAssetField(const TextNode& text, std::string_view className, std::string_view field) {
     const TextNode* fields = text.Find(className);
     for (const TextNode& item : text.children) // the classes may stand in a list
@@ -57,7 +62,7 @@ ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentE
     if (importer == GetImporters().end()) throw ImportError("Nothing reads files of this kind.");
     ImportedFile file{.path = path, .bytes = {}, .text = text, .errors = errors};
     if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
-    return {importer->import(file), importer->text};
+    return {importer->import(file), importer->text, file.otherFiles};
 } catch (const ImportError& error) {
     errors.Add(path, error.line, error.what());
     return {};

@@ -16,9 +16,13 @@ struct ImportError : std::runtime_error {
 };
 
 struct ImportedFile {
+    /// The one way for an importer to read further files: the asset is imported again when they change, come or go.
+    bool ReadOtherFile(std::string& otherBytes, const std::string& otherPath) const;
+
     std::string path, bytes;
     const TextNode& text;  ///< what stands beside the file and will be laid over its objects
     ContentErrors& errors; ///< for files that are YAML themselves
+    mutable std::vector<std::string> otherFiles = {};
 };
 
 /// What the text of an asset says of a field, such as a font's size, before any object is made. Empty for nothing.
@@ -36,6 +40,7 @@ struct Importer {
 struct ImportedAsset {
     std::vector<Object*> objects;
     std::string_view text; ///< the importer's
+    std::vector<std::string> otherFiles;
 };
 
 std::vector<Importer>& GetImporters();

@@ -50,7 +50,6 @@
 #include "Runtime/Math/Angles.h"
 #include "Runtime/Math/Random.h"
 #include "Runtime/Meshes/Mesh.h"
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Hash.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tools/Import/Importers.h"
@@ -148,12 +147,12 @@ void Vary(Facets& facets, float share, RandomGenerator& random) {
 
 class ModelReader {
 public:
-    explicit ModelReader(ContentErrors& errors) : m_Errors(errors) {}
+    explicit ModelReader(const ImportedFile& file) : m_File(file) {}
 
     Facets ReadFile(const std::string& bytes, const std::string& path, const ModelValue::Names& names, int depth) {
-        const size_t errorsBefore = m_Errors.GetMessages().size();
-        const TextNode text = ParseText(bytes, path, m_Errors);
-        return m_Errors.GetMessages().size() > errorsBefore ? Facets() : ReadPart(text, names, depth);
+        const size_t errorsBefore = m_File.errors.GetMessages().size();
+        const TextNode text = ParseText(bytes, path, m_File.errors);
+        return m_File.errors.GetMessages().size() > errorsBefore ? Facets() : ReadPart(text, names, depth);
     }
 
 private:
@@ -208,12 +207,12 @@ private:
         for (std::string folder = *name.file; !folder.empty();) {
             folder = GetParentPath(folder);
             const std::string path = JoinPath(folder, AddExtension(name.scalar, "model"));
-            if (std::string bytes; ReadWholeFileToString(bytes, path)) return ReadFile(bytes, path, names, depth);
+            if (std::string bytes; m_File.ReadOtherFile(bytes, path)) return ReadFile(bytes, path, names, depth);
         }
         like.Fail("There is no model '" + name.scalar + "'.");
     }
 
-    ContentErrors& m_Errors;
+    const ImportedFile& m_File;
 };
 
 PolygonMesh JoinFacets(const Facets& facets) {
@@ -239,7 +238,7 @@ PolygonMesh JoinFacets(const Facets& facets) {
 
 std::vector<Object*> ImportModel(const ImportedFile& file) try {
     const size_t errorsBefore = file.errors.GetMessages().size();
-    const Facets facets = ModelReader(file.errors).ReadFile(file.bytes, file.path, {}, 0);
+    const Facets facets = ModelReader(file).ReadFile(file.bytes, file.path, {}, 0);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     if (facets.empty()) throw ImportError("This model has no faces.");
     return {JoinFacets(facets).MakeMesh()};

@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Utilities/Sanitizers.h"
 #include "Tests/OffscreenWindow.h"

@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/Graphics/Texture2D.h"
 
 #include "Runtime/BaseClasses/ScriptException.h"

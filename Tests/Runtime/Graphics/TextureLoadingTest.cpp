@@ -1,4 +1,5 @@
 // On the real clock, so that the loading thread and the frames run at the same time.
+// Also runs under the thread sanitiser.
 
 #include "NuvakEngine/Application.h"
 #include "Runtime/Camera/RenderManager.h"

@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/Loading/PersistentManager.h"
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"

@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <gmock/gmock.h>

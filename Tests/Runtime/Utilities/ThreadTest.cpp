@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/Utilities/Thread.h"
 
 #include "Runtime/Utilities/Mutex.h"

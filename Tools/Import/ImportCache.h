@@ -1,0 +1,38 @@
+// Keeps what importers made, one file for each asset, so that a build draws only the pictures and plays only the music
+// that changed. An entry holds as long as the imported file, the text beside it, the other files that its importer read
+// and the tool itself stay the same. Files with mistakes get none.
+#pragma once
+
+#include "Tools/ContentFiles.h"
+
+/// What an importer made of a file, as bytes.
+struct StoredImport {
+    struct Object {
+        int classID = 0;
+        int instanceID = 0; ///< what the pointers of the others hold
+        std::string bytes;
+
+        template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    };
+
+    std::vector<Object> objects;
+    std::string text; ///< the importer's
+};
+
+class ImportCache {
+public:
+    /// Without a folder nothing is kept.
+    explicit ImportCache(std::string folder = {}) : m_Folder(std::move(folder)) {}
+
+    /// Empty for an asset without an imported file, or with mistakes.
+    StoredImport Import(const std::string& path, const ContentSource& source, ContentErrors& errors) const;
+
+    /// Imports what is missing on all processors, and drops the entries of assets that are gone. Objects belong to the
+    /// main thread, so this forks: only for a program that has no other threads yet.
+    void Fill(const ContentFiles& content) const;
+
+private:
+    std::string GetEntryPath(std::string assetPath) const;
+
+    std::string m_Folder;
+};
