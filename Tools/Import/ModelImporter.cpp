@@ -51,7 +51,6 @@
 #include "Runtime/Math/Random.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Utilities/Hash.h"
-#include "Runtime/Utilities/Path.h"
 #include "Tools/Import/Importers.h"
 #include "Tools/Import/ModelShapes.h"
 
@@ -149,13 +148,6 @@ class ModelReader {
 public:
     explicit ModelReader(const ImportedFile& file) : m_File(file) {}
 
-    Facets ReadFile(const std::string& bytes, const std::string& path, const ModelValue::Names& names, int depth) {
-        const size_t errorsBefore = m_File.errors.GetMessages().size();
-        const TextNode text = ParseText(bytes, path, m_File.errors);
-        return m_File.errors.GetMessages().size() > errorsBefore ? Facets() : ReadPart(text, names, depth);
-    }
-
-private:
     Facets ReadPart(const TextNode& text, ModelValue::Names names, int depth) {
         if (const TextNode* own = text.Find("names")) {
             if (own->kind != TextNode::Kind::Map) throw ModelMistake{*own, "Expected {NAME: VALUE, ...}."};
@@ -175,6 +167,7 @@ private:
         return facets;
     }
 
+private:
     Facets ReadShape(const ModelValue& part, const ModelValue::Names& names, int depth) {
         const auto checkKeys = [&](std::vector<std::string> keys) {
             keys.insert(keys.end(), {"names", "rough", "seed", "color", "paint", "material", "smooth", "scale", "turn",
@@ -191,7 +184,7 @@ private:
         }
         if (const auto like = part.Find("like")) {
             checkKeys({"like"});
-            return ReadOtherFile(*like, names, depth + 1);
+            return ReadPart(ReadLikedFile(*like, "model", m_File), names, depth + 1);
         }
         const auto parts = part.Find("parts");
         checkKeys(parts ? std::vector<std::string>{"parts"} : shapeNames);
@@ -200,16 +193,6 @@ private:
         for (const ModelValue& item : parts->GetItems(0, kMaxFacets, "a list of parts"))
             Append(facets, ReadPart(item.GetText(), names, depth + 1), item);
         return facets;
-    }
-
-    Facets ReadOtherFile(const ModelValue& like, const ModelValue::Names& names, int depth) {
-        const TextNode& name = like.GetText();
-        for (std::string folder = *name.file; !folder.empty();) {
-            folder = GetParentPath(folder);
-            const std::string path = JoinPath(folder, AddExtension(name.scalar, "model"));
-            if (std::string bytes; m_File.ReadOtherFile(bytes, path)) return ReadFile(bytes, path, names, depth);
-        }
-        like.Fail("There is no model '" + name.scalar + "'.");
     }
 
     const ImportedFile& m_File;
@@ -238,7 +221,9 @@ PolygonMesh JoinFacets(const Facets& facets) {
 
 std::vector<Object*> ImportModel(const ImportedFile& file) try {
     const size_t errorsBefore = file.errors.GetMessages().size();
-    const Facets facets = ModelReader(file).ReadFile(file.bytes, file.path, {}, 0);
+    const TextNode text = ParseText(file.bytes, file.path, file.errors);
+    if (file.errors.GetMessages().size() > errorsBefore) return {};
+    const Facets facets = ModelReader(file).ReadPart(text, {}, 0);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     if (facets.empty()) throw ImportError("This model has no faces.");
     return {JoinFacets(facets).MakeMesh()};

@@ -1,6 +1,5 @@
 #include "Tools/Import/ModelValues.h"
 
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/FieldText.h"
@@ -113,13 +112,13 @@ bool ModelValue::IsSet(std::string_view key) const {
     return entry && entry->GetTruth();
 }
 
-TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, ContentErrors& errors) {
+TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, const ImportedFile& file) {
     const TextNode& name = like.GetText();
     for (std::string folder = *name.file; !folder.empty();) {
         folder = GetParentPath(folder);
         const std::string path = JoinPath(folder, AddExtension(name.scalar, extension));
-        if (std::string bytes; ReadWholeFileToString(bytes, path)) {
-            TextNode text = ParseText(bytes, path, errors);
+        if (std::string bytes; file.ReadOtherFile(bytes, path)) {
+            TextNode text = ParseText(bytes, path, file.errors);
             if (text.kind == TextNode::Kind::Null) like.Fail("'" + name.scalar + "' can't be read.");
             return text;
         }

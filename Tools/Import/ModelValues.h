@@ -3,7 +3,7 @@
 
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Vector3f.h"
-#include "Tools/TextNode.h"
+#include "Tools/Import/Importers.h"
 
 #include <span>
 
@@ -58,4 +58,4 @@ private:
 };
 
 /// The text of the file that `like: Models/Pine` means, looked for from the folder of the file that says so upwards.
-TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, ContentErrors& errors);
+TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, const ImportedFile& file);

@@ -23,7 +23,7 @@ std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) try {
     const TextNode recipe = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
 
-    const SynthesizedSound sound = FollowSoundRecipe(recipe, file.errors);
+    const SynthesizedSound sound = FollowSoundRecipe(recipe, file);
     auto* const clip = CreateObject<AudioClip>();
     clip->SetAudioData(EncodeWave(sound.samples, sound.channels, sound.sampleRate), AudioClip::kWAV,
                        sound.isMusic ? AudioClip::kStreamFromDisk : AudioClip::kDecodeOnLoad);

@@ -34,7 +34,7 @@ std::vector<float> GetNumbers(const std::optional<ModelValue>& list, std::vector
 
 /// What a part hands down to those within it.
 struct Setting {
-    ContentErrors* errors;
+    const ImportedFile* file;
     ModelValue::Names names = {};
     float sampleRate = 0, pitch = 1;
     size_t frames = 0;
@@ -242,7 +242,7 @@ private:
     }
 
     Signal ReadOtherFile(const ModelValue& like) {
-        Signal signal = Part(ReadLikedFile(like, "sound", *m_Setting.errors), Fork()).Make(GetWholeSoundKeys());
+        Signal signal = Part(ReadLikedFile(like, "sound", *m_Setting.file), Fork()).Make(GetWholeSoundKeys());
         signal.resize(m_Setting.frames);
         return signal;
     }
@@ -329,10 +329,10 @@ SynthesizedSound Part::MakeWholeSound() {
 
 } // namespace
 
-SynthesizedSound FollowSoundRecipe(const TextNode& recipe, ContentErrors& errors) {
+SynthesizedSound FollowSoundRecipe(const TextNode& recipe, const ImportedFile& file) {
     const TextNode* const kind = recipe.Find("kind");
     const int sampleRate = kind && kind->scalar == "music" ? kMusicRate : kOutputRate;
     const Setting outermost = {
-        .errors = &errors, .sampleRate = static_cast<float>(sampleRate), .frames = static_cast<size_t>(sampleRate)};
+        .file = &file, .sampleRate = static_cast<float>(sampleRate), .frames = static_cast<size_t>(sampleRate)};
     return Part(recipe, outermost).MakeWholeSound();
 }

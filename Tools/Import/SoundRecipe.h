@@ -48,8 +48,8 @@
 //   kind: flat            is heard the same from everywhere;  music  is that, in stereo and streamed
 #pragma once
 
+#include "Tools/Import/Importers.h"
 #include "Tools/Import/Synthesis.h"
-#include "Tools/TextNode.h"
 
 struct SynthesizedSound {
     Signal samples; ///< those of each frame side by side
@@ -58,4 +58,4 @@ struct SynthesizedSound {
 };
 
 /// Throws ModelMistake.
-SynthesizedSound FollowSoundRecipe(const TextNode& recipe, ContentErrors& errors);
+SynthesizedSound FollowSoundRecipe(const TextNode& recipe, const ImportedFile& file);
