@@ -23,8 +23,29 @@ CONTENT_NAME(kTag, kScatterTag, "Scatter");
 inline constexpr char kNoiseTextureProperty[] = "_Noise", kMaskTextureProperty[] = "_Mask"; ///< of the ground's shader
 
 // The bike and its rider
+CONTENT_NAME(kObject, kBike, "Bike");
+CONTENT_NAME(kObject, kWreck, "Wreck");
+CONTENT_NAME(kObject, kFallenRider, "Rider"); ///< a child of the bike until he falls
+CONTENT_NAME(kObject, kFrontWheel, "Front wheel");
+CONTENT_NAME(kObject, kRearWheel, "Rear wheel");
+CONTENT_NAME(kObject, kPelvis, "Pelvis"); ///< what the camera follows
+CONTENT_NAME(kObject, kHead, "Head");
+CONTENT_NAME(kObject, kHand, "Hand");
+CONTENT_NAME(kObject, kFoot, "Foot");
+inline constexpr std::string_view kRiderVoicePath = "Pelvis/Voice";
+inline constexpr char kDustColour[] = "_TintColor";
+
+// Marks are pieces of names.
+constexpr bool HasMark(std::string_view name, std::string_view mark) { return name.find(mark) != name.npos; }
+inline constexpr std::string_view kArmMark = "arm", kLegMark = "leg", kRearMark = "Rear";
+// Of the father of a thing's body:
+inline constexpr std::string_view kHarmlessMark = "Soft"; ///< it never throws the rider off
+/// The bike doesn't freeze and thaw a mechanism by its distance, nor what is pinned and not also loose.
+inline constexpr std::string_view kMechanismMark = "Mechanism", kPinnedMark = "Pin", kLooseMark = "Loose";
 
 // Axes and keys
+inline constexpr std::string_view kThrottleAxis = "Throttle", kLeanAxis = "Lean", kBrakeAxis = "Brake";
+inline constexpr std::string_view kZoomKey = "z";
 
 // Things on the track
 
@@ -37,7 +58,7 @@ CONTENT_NAME(kResource, kFlashMaterial, "Explosion/Flash");
 CONTENT_NAME(kResource, kSparksMaterial, "Explosion/Sparks");
 CONTENT_NAME(kResource, kGlowMaterial, "Explosion/Glow");
 CONTENT_NAME(kResource, kHazeMaterial, "Explosion/Haze");
-inline constexpr char kWheelNameFragment[] = "Wheel";
+inline constexpr char kWheelNameFragment[] = "wheel";
 
 // The editor
 

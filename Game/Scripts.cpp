@@ -5,8 +5,11 @@
 // Every script class of the game has a line here. In a function, `class Door` would name a local class.
 // clang-format off
 using GameScripts = ScriptList<
+    class BikeController,
     class BundledFileInstaller,
+    class CollisionClassifier,
     class DropShadow,
+    class EffectTrigger,
     class ExplosionBillboardPart,
     class ExplosionController,
     class ExplosionEmitterPartA,
@@ -21,19 +24,37 @@ using GameScripts = ScriptList<
     class ExplosionTripleEmitterPart,
     class ExplosionTwinEmitterPart,
     class FacingCamera,
+    class FinishTrigger,
     class FlickerEffect,
+    class FollowCamera,
     class GameState,
     class GroundBuilder,
+    class ImpactSoundPlayer,
     class Landscape,
+    class LeanBody,
+    class LeanBodyVariant,
+    class LeanChild,
     class LevelBuilder,
     class LevelLoader,
+    class LevelPoseSetter,
+    class LevelRotationSetter,
     class LevelSession,
     class LevelSpecificBody,
+    class LimbLimitAdjuster,
+    class LocalOffsetFollower,
     class NoiseGroundBuilder,
+    class PartPoseAnimator,
+    class PartSetup,
     class PreferencesLoader,
     class ProceduralMeshBuilder,
     class RandomGroundBuilder,
-    class WavingFlag
+    class RandomPitchSound,
+    class RiderRagdoll,
+    class RotatingPart,
+    class SurfaceAligner,
+    class TextureAssigner,
+    class WavingFlag,
+    class WheelEffects
 >;
 // clang-format on
 

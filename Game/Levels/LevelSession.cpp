@@ -86,6 +86,8 @@ Coroutine LevelSession::ReleaseBike(float seconds) {
 void LevelSession::RemoveBike() {
     m_CrashTime.reset();
     DestroyImmediate(m_CurrentBike);
+    DestroyImmediate(Find(GameTexts::kFallenRider));
+    DestroyImmediate(Find(GameTexts::kWreck));
 }
 
 void LevelSession::ResetLevel() {

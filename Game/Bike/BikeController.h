@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Game/Bike/BikeControls.h"
+#include "Game/Bike/EngineSound.h"
+#include "Game/Bike/TurnCounter.h"
+#include "NuvakEngine/Physics.h"
+
+class ParticleEmitter;
+class RiderRagdoll;
+
+/// On the bike's frame: turns the player's input into motion, is the engine's voice, and celebrates somersaults. Any
+/// touch of the frame throws the rider off. There is one bike at a time, so its parts share their state in statics.
+class BikeController : public Script {
+public:
+    // What the player asks for, as in BikeControls.
+    static inline float InputA = 0;         ///< throttle
+    static inline float InputB = 0;         ///< lean
+    static inline float InputC = 0;         ///< brake
+    static inline bool InputActive = false; ///< zoom out
+    static float GetThrottle() { return InputA; }
+    static float GetLean() { return InputB; }
+    static bool IsBraking() { return InputC != 0; }
+    static bool IsZoomAskedFor() { return InputActive; }
+
+    // The front wheel has the SurfaceAligner and a sphere collider, the rear wheel the WheelEffects and a capsule.
+    static inline bool AlignerContact = false, WheelContact = false; ///< the opposite: the wheel touches nothing
+    static inline bool SphereTyreFlat = false, CapsuleTyreFlat = false;
+    static inline Quaternion AlignerNormal, WheelNormal; ///< from level ground to what the wheel stands on
+    static bool IsInTheAir() { return AlignerContact && WheelContact; }
+
+    /// The bodies of the level's placed things. Those that rest far from the bike are taken out of the simulation.
+    static inline ScriptArray<Ref<Rigidbody>> StartPoint;
+
+    SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,
+                   AlignerNormal, WheelNormal, StartPoint)
+
+    Ref<Rigidbody> DriveWheel, OtherWheel;
+    Ref<Rigidbody> RiderBody;                       ///< the pelvis; its father has the RiderRagdoll
+    Ref<Transform> RiderMassCentre, BikeMassCentre; ///< by their local positions
+    Ref<ParticleEmitter> EngineEmitter;             ///< kept off, if there is one
+    Ref<AudioClip> RevUpClip, RevLoopClip, RevDownClip;
+    ScriptArray<Ref<Transform>> LoopEffectPrefabs; ///< each with an EffectTrigger
+    int LoopEffectCount = 10;                      ///< for one somersault
+    SCRIPT_FIELDS(DriveWheel, OtherWheel, RiderBody, RiderMassCentre, BikeMassCentre, EngineEmitter, RevUpClip,
+                  RevLoopClip, RevDownClip, LoopEffectPrefabs, LoopEffectCount)
+
+    void Start();
+    void Update();
+    void FixedUpdate();
+    void LateUpdate();
+    void OnCollisionEnter(Collision&);
+
+private:
+    static void Share(const BikeControls& controls);
+    void LimitSpin();
+    void Drive();
+    void PlayEngine();
+    void Celebrate() const;
+    void CheckStartPoint() const;
+
+    Ref<Rigidbody> m_Body;
+    Ref<AudioSource> m_EngineAudio;
+    Ref<RiderRagdoll> m_Rider;
+    ControlReader m_Controls;
+    EngineSound m_EngineSound;
+    TurnCounter m_Turns;
+    Vector3 m_TorqueAxis;
+    float m_StartTime = 0;
+    float m_LostBelow = 0; ///< the height from which the bike can't come back
+    bool m_IsInPlayScene = false;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+class AudioClip;
+class AudioSource;
+
+/// An engine's voice in three clips: it rises, is held, and falls. The faster the wheel spins, the higher up the rising
+/// and the falling clip are entered.
+class EngineSound {
+public:
+    struct Clips {
+        AudioClip *rising, *held, *falling;
+    };
+
+    /// `wheelSpeed` is in radians a second.
+    void Step(AudioSource& source, const Clips& clips, bool isAccelerating, float wheelSpeed);
+
+private:
+    enum State { kSilent, kRising, kHeld, kFalling };
+
+    void Enter(State state, AudioSource& source, const Ref<AudioClip>& clip, float shareSkipped);
+
+    State m_State = kSilent;
+};

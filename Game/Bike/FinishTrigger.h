@@ -1,0 +1,19 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+class AudioClip;
+
+/// On the finish: ends the ride when the bike gets there, at any height, with its rider on it.
+class FinishTrigger : public Script {
+public:
+    Ref<AudioClip> FinishClip;
+    SCRIPT_FIELDS(FinishClip)
+
+    void Start();
+    void Update();
+
+private:
+    Ref<GameObject> m_Bike;
+    bool m_IsInPlayScene = false;
+};

@@ -1,0 +1,98 @@
+#include "Game/Bike/FollowCamera.h"
+
+#include "Game/Bike/BikeController.h"
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Runtime/Audio/AudioListener.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Camera/RenderSettings.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr float kWindVolume = 0.2f;
+constexpr float kBackOffSpeed = 0.75f * GameState::CameraParamD, kApproachSpeed = 0.5f * GameState::CameraParamD;
+constexpr float kApproachDistance = 300;
+constexpr float kArrivedAlong = 50, kArrivedAcross = 20;
+
+// The share of the remaining way that the camera makes in a second.
+constexpr float kAlongRate = 0.4f, kAcrossRate = 0.3f;
+constexpr float kDepthAtRest = -100, kZoomedDepth = -600, kFurthestDepth = -1000, kZoomSpeed = 30;
+constexpr float kLowest = -1200, kHighest = 1900;
+constexpr float kMaxLookAhead = 100;
+
+float Ease(float value, float goal, float rate) { return Mathf::Lerp(value, goal, rate * Time::GetDeltaTime()); }
+
+} // namespace
+
+void FollowCamera::Start() {
+    AudioListener::SetVolume(0);
+    const Ref<AudioSource> wind = GetComponent<AudioSource>();
+    wind->SetVolume(GameState::SoundVolume * kWindVolume);
+    wind->SetLoop(true);
+    m_AimPoint = GetTransform(CreateGameObject("Aim point"));
+}
+
+void FollowCamera::Update() {
+    if (!GameState::Running) return BackOff();
+    if (!m_Target) {
+        const Ref<GameObject> target = Find(GameTexts::kPelvis);
+        if (!target) return;
+        m_Target = GetComponent<Rigidbody>(target);
+    }
+    if (!GameState::IsRideLive()) return Approach();
+    Follow();
+    Aim();
+}
+
+void FollowCamera::BackOff() {
+    if (!RenderSettings::GetSkybox()) return;
+    Vector3 position = GetTransform().GetPosition();
+    if (position.z >= -BackOffDistance) position.z -= kBackOffSpeed * Time::GetDeltaTime();
+    GetTransform().SetPosition(position);
+    Level();
+}
+
+void FollowCamera::Approach() {
+    if (const Ref<AudioSource> wind = GetComponent<AudioSource>(); !wind->GetIsPlaying()) {
+        AudioListener::SetVolume(1);
+        wind->Play();
+    }
+    const Vector3 spot = GetTransform(m_Target).GetPosition() - Vector3::kForward * kApproachDistance;
+    Vector3 position = GetTransform().GetPosition();
+    const Vector3 way = spot - position;
+    position += NormalizeSafe(way) * Mathf::Min(kApproachSpeed * Time::GetDeltaTime(), way.Length());
+    position.x = Mathf::Max(position.x, spot.x);
+    position.z = Mathf::Min(position.z, spot.z);
+    GetTransform().SetPosition(position);
+    Level();
+    if (position.x - spot.x <= kArrivedAlong && spot.z - position.z <= kArrivedAcross) GameState::MakeRideLive();
+}
+
+/// Back to the view from the side, so that no ride begins with a jerk.
+void FollowCamera::Level() {
+    m_LookAhead = 0;
+    GetTransform().SetRotation(Mathf::Lerp(GetTransform().GetRotation(), Quaternion(), Time::GetDeltaTime()));
+}
+
+void FollowCamera::Follow() {
+    const bool zoomsOut = Input::GetKey(GameTexts::kZoomKey) || BikeController::IsZoomAskedFor();
+    m_ZoomLimit += (zoomsOut ? -kZoomSpeed : kZoomSpeed) * Time::GetDeltaTime();
+    m_ZoomLimit = Mathf::Clamp(m_ZoomLimit, kZoomedDepth, kNearestDepth);
+
+    const Vector3 target = GetTransform(m_Target).GetPosition(), velocity = m_Target->GetVelocity();
+    const Vector3 position = GetTransform().GetPosition();
+    GetTransform().SetPosition(
+        {Ease(position.x, target.x, kAlongRate),
+         Mathf::Clamp(Ease(position.y, target.y + velocity.y, kAcrossRate), kLowest, kHighest),
+         Mathf::Clamp(Ease(position.z, kDepthAtRest - velocity.Length(), kAcrossRate), kFurthestDepth, m_ZoomLimit)});
+}
+
+void FollowCamera::Aim() {
+    m_LookAhead = Ease(m_LookAhead, m_Target->GetVelocity().x, kAcrossRate);
+    m_LookAhead = Mathf::Clamp(m_LookAhead, -kMaxLookAhead, kMaxLookAhead);
+    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3::kRight * m_LookAhead);
+    GetTransform().LookAt(*m_AimPoint);
+}
+
+IMPLEMENT_SCRIPT(FollowCamera)

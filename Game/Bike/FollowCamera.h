@@ -1,0 +1,30 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+#include "NuvakEngine/Physics.h"
+
+/// The camera of a ride. It backs away until a bike stands, flies to it, makes the ride live, and then trails the
+/// rider, on his bike or off it: the faster he is, the further it falls behind and looks ahead. The game is silent
+/// until its first flight.
+class FollowCamera : public Script {
+public:
+    float BackOffDistance = 0; ///< how far from the track it waits
+    SCRIPT_FIELDS(BackOffDistance)
+
+    void Start();
+    void Update();
+
+private:
+    static constexpr float kNearestDepth = -200;
+
+    void BackOff();
+    void Approach();
+    void Level();
+    void Follow();
+    void Aim();
+
+    Ref<Rigidbody> m_Target;
+    Ref<Transform> m_AimPoint;
+    float m_LookAhead = 0;
+    float m_ZoomLimit = kNearestDepth; ///< the greatest z
+};

@@ -1,0 +1,56 @@
+#include "Game/Bike/ImpactSoundPlayer.h"
+
+#include "Game/GameState.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+constexpr float kFirstRattleMin = 0.5f, kFirstRattleMax = 2, kRattlePauseMin = 2, kRattlePauseMax = 4;
+constexpr float kRattlesBelowSpeed = 20, kQuietestRattle = 0.25f;
+constexpr float kStartShareBeforeIdle = 0.5f;
+constexpr float kBangsAboveSpeed = 15;
+
+void ImpactSoundPlayer::Start() {
+    m_Source = GetComponent<AudioSource>();
+    m_Source->SetVolume(GameState::SoundVolume);
+    m_Source->SetVelocityUpdateMode(AudioVelocityUpdateMode::Dynamic);
+    Transform* father = GetTransform().GetParent();
+    m_Body = GetComponent<Rigidbody>(father ? father : &GetTransform());
+    m_RattleTime = Time::GetTime() + Random::Range(kFirstRattleMin, kFirstRattleMax);
+    if (PlayAtStart) Idle();
+}
+
+void ImpactSoundPlayer::Update() {
+    if (m_Engine == kIdling) return Rattle();
+    if (!GameState::Running) return;
+    if (m_Engine == kOff) return StartEngine();
+    if (Time::GetTime() > m_IdleTime) Idle();
+}
+
+void ImpactSoundPlayer::StartEngine() {
+    m_Engine = kStarting;
+    m_Source->PlayOneShot(StartClip);
+    if (StartClip) m_IdleTime = Time::GetTime() + StartClip->GetLength() * Time::GetTimeScale() * kStartShareBeforeIdle;
+}
+
+void ImpactSoundPlayer::Idle() {
+    m_Engine = kIdling;
+    m_Source->Play();
+}
+
+void ImpactSoundPlayer::Rattle() {
+    if (Time::GetTime() <= m_RattleTime) return;
+    m_RattleTime = Time::GetTime() + Random::Range(kRattlePauseMin, kRattlePauseMax);
+    if (m_Body->GetVelocity().Length() < kRattlesBelowSpeed)
+        m_Source->PlayOneShot(RattleClip, Random::Range(kQuietestRattle, 1.0f) * GameState::SoundVolume);
+}
+
+void ImpactSoundPlayer::OnCollisionEnter(Collision& collision) {
+    if (PlayAtStart && collision.GetContactCount() > 0 &&
+        Dot(collision.GetRelativeVelocity(), collision.GetContact(0).normal) > kBangsAboveSpeed)
+        PlaySoundA();
+}
+
+void ImpactSoundPlayer::PlaySoundA() const { GetComponent<AudioSource>()->PlayOneShot(CrashClip); }
+void ImpactSoundPlayer::PlaySoundB() const { GetComponent<AudioSource>()->PlayOneShot(SpinClip); }
+
+IMPLEMENT_SCRIPT(ImpactSoundPlayer)

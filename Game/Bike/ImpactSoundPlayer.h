@@ -1,0 +1,37 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+#include "NuvakEngine/Physics.h"
+
+class AudioClip;
+class AudioSource;
+
+/// The noises of a bike beside those of its throttle. On a child of the bike, it starts the engine when the ride runs,
+/// lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits something.
+class ImpactSoundPlayer : public Script {
+public:
+    Ref<AudioClip> RattleClip, CrashClip, SpinClip, StartClip; ///< the source's own clip is the one that idles
+    bool PlayAtStart = false;                                  ///< it is on a wreck
+    SCRIPT_FIELDS(RattleClip, CrashClip, SpinClip, StartClip, PlayAtStart)
+
+    void Start();
+    void Update();
+    void OnCollisionEnter(Collision& collision);
+
+    /// The bang of a crash.
+    void PlaySoundA() const;
+    /// A wheel that spins on.
+    void PlaySoundB() const;
+
+private:
+    enum Engine { kOff, kStarting, kIdling };
+
+    void StartEngine();
+    void Idle();
+    void Rattle();
+
+    Ref<AudioSource> m_Source;
+    Ref<Rigidbody> m_Body;
+    Engine m_Engine = kOff;
+    float m_IdleTime = 0, m_RattleTime = 0; ///< when each is due
+};

@@ -1,0 +1,35 @@
+#include "Game/Bike/RandomPitchSound.h"
+
+#include "Game/GameState.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+constexpr float kPauseBetweenVoices = 6;
+
+void RandomPitchSound::Start() { NextTimeB = Time::GetTime(); }
+
+void RandomPitchSound::PlayHit() {
+    constexpr PitchRange kHitPitch = {0.8f, 1};
+    constexpr PitchRange kVoicePitches[GameState::kBikeCount] = {{0.7f, 0.9f}, {0.9f, 1.1f}};
+    if (m_HitCount >= MaxHits) return;
+    ++m_HitCount;
+    Play(HitClip, kHitPitch);
+
+    if (Time::GetTime() <= NextTimeB + kPauseBetweenVoices) return;
+    NextTimeB = Time::GetTime();
+    Play(VoiceClips[Random::Range(0, VoiceClips.GetLength())], kVoicePitches[GameState::SelectedBike]);
+}
+
+void RandomPitchSound::PlayOnce() {
+    constexpr PitchRange kCryPitches[GameState::kBikeCount] = {{0.8f, 0.9f}, {1, 1.1f}};
+    if (!std::exchange(m_HasCriedOut, true)) Play(OnceClip, kCryPitches[GameState::SelectedBike]);
+}
+
+void RandomPitchSound::Play(AudioClip* clip, PitchRange pitch) const {
+    const Ref<AudioSource> source = GetComponent<AudioSource>();
+    source->SetVolume(GameState::SoundVolume);
+    source->SetPitch(Random::Range(pitch.min, pitch.max));
+    source->PlayOneShot(clip);
+}
+
+IMPLEMENT_SCRIPT(RandomPitchSound, CalledByName<&RandomPitchSound::PlayOnce>)
