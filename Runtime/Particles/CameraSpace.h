@@ -25,6 +25,7 @@ template <class Vertex> void DrawInCameraSpace(ChunkPrimitive primitive, size_t 
 
     const Matrix4x4f view = device.GetViewMatrix();
     device.SetViewMatrix({});
+    device.SetNormalizationBackface(kNormalizationDisabled, false); // the object's scale has no part in these vertices
     buffer.DrawChunk(channels, primitive == kChunkQuads ? count / 2 : count - 2);
     device.SetViewMatrix(view);
 }
