@@ -80,6 +80,7 @@ void BenchmarkPhysics();
 void BenchmarkParticles();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
+void BenchmarkExplosions();
 void BenchmarkStartUp();
 
 static constexpr Benchmark kBenchmarks[] = {
@@ -94,6 +95,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Particles", BenchmarkParticles},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
+    {"Explosions", BenchmarkExplosions},
     {"Start-up", BenchmarkStartUp},
 };
 

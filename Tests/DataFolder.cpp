@@ -5,6 +5,7 @@
 #include "Tests/SourceFolder.h"
 #include "Tools/ContentBuilder.h"
 
+#include <algorithm>
 #include <fstream>
 #include <stdexcept>
 
@@ -32,12 +33,19 @@ DataFolder::DataFolder() {
     for (const std::string& file : files) std::filesystem::copy(file, GetPath());
 }
 
-DataFolder::DataFolder(std::string_view content) {
+static void Borrow(std::initializer_list<std::string_view> texts, ContentFiles& sources, ContentErrors& errors) {
+    for (auto& [path, source] : ReadContentFiles(GetSourceFolder() + "/Content", errors).assets)
+        if (std::ranges::any_of(texts, [&](std::string_view text) { return path.find(text) != path.npos; }))
+            sources.assets.try_emplace(path, std::move(source));
+}
+
+DataFolder::DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed) {
     const std::string contentFile = *this / "Content.yaml";
     std::ofstream(contentFile) << content;
     ContentErrors errors;
     ContentFiles sources = ReadContentFiles(contentFile, errors);
     sources.assets.merge(ReadBuiltinFiles(GetSourceFolder() + "/Content", errors).assets);
+    if (borrowed.size() > 0) Borrow(borrowed, sources, errors);
     for (const DataFile& file : BuildContent(sources, errors, {}, ImportCache(GetBundlePath() + "/TestImports")))
         std::ofstream(*this / file.name)
             .write(reinterpret_cast<const char*>(file.bytes.data()), std::ssize(file.bytes));

@@ -10,5 +10,6 @@ class DataFolder : public TemporaryFolder {
 public:
     /// Of the game's own content instead: a copy of what the data tool builds once for all tests, beside them.
     DataFolder();
-    explicit DataFolder(std::string_view content);
+    /// Also has those assets of the game whose paths hold one of the `borrowed` texts.
+    explicit DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed = {});
 };

@@ -57,6 +57,7 @@ struct FlatParticles {
 } // namespace
 
 void BenchmarkParticles() {
+    if (!IsGLIdle()) return RunAgainWithGL("libidlegl.so", "Particles"); // whose allocations would count too
     const DataFolder data(kContent);
     setenv("SDL_VIDEODRIVER", "offscreen", true);
     DrivenClock clock;
