@@ -1,4 +1,4 @@
-// Rooms stand in one order, and a room includes only rooms that stand before it.
+// Rooms stand in one order, and a room includes only rooms that stand before it. Each kit is known to one room.
 
 #include "Tests/SourceFolder.h"
 
@@ -8,8 +8,12 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -56,32 +60,84 @@ size_t RoomOf(std::string_view path) {
     return static_cast<size_t>(room - kRooms.begin());
 }
 
-/// The path in `#include "path"`, empty for any other line.
-std::string IncludedPath(const std::string& line) {
-    constexpr std::string_view start = "#include \"";
-    return line.starts_with(start) ? line.substr(start.size(), line.rfind('"') - start.size()) : "";
+/// A library that stays behind one room, by how the paths of its headers start.
+struct Kit {
+    std::vector<std::string_view> headers;
+    std::string_view room;
+};
+
+const Kit kKits[] = {
+    {{"Bullet", "LinearMath/", "btBullet"}, "Runtime/PhysicsKit"},
+    {{"sndfile", "FAudio", "FAPO", "F3DAudio", "libopenmpt/"}, "Runtime/AudioKit"},
+    {{"enet/"}, "Runtime/NetworkKit"},
+    {{"SDL", "curl/"}, "Platform"},
+    {{"GLES/", "EGL/"}, "Runtime/GfxDevice"},
+    {{"png.h", "jpeglib.h"}, "Runtime/Images"},
+    {{"yaml-cpp/", "librsvg/", "ft2build.h"}, "Tools"},
+};
+
+/// What each source file of the rooms includes, by their paths below the source folder.
+struct Includes {
+    std::vector<std::string> own;     ///< in quotes
+    std::vector<std::string> foreign; ///< in angle brackets
+};
+using Sources = std::map<std::string, Includes>;
+
+Includes ReadIncludes(const std::filesystem::path& file) {
+    constexpr std::string_view start = "#include ";
+    Includes includes;
+    std::ifstream text(file);
+    for (std::string line; std::getline(text, line);) {
+        if (!line.starts_with(start)) continue;
+        const size_t first = start.size() + 1;
+        (line[start.size()] == '"' ? includes.own : includes.foreign)
+            .push_back(line.substr(first, line.find_first_of("\">", first) - first));
+    }
+    return includes;
+}
+
+Sources ReadSources() {
+    const std::filesystem::path root = GetSourceFolder();
+    Sources sources;
+    for (const char* top : {"Runtime", "Platform", "NuvakEngine", "Game", "Player", "Tools"})
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(root / top))
+            if (entry.path().extension() == ".h" || entry.path().extension() == ".cpp")
+                sources[entry.path().lexically_relative(root)] = ReadIncludes(entry.path());
+    return sources;
+}
+
+/// The files that include a header of the kit, themselves or through others.
+std::set<std::string> FindUsers(const Sources& sources, const Kit& kit) {
+    std::set<std::string> users;
+    const auto isUser = [&](const std::string& path) { return users.contains(path); };
+    const auto isOfKit = [&](const std::string& path) {
+        return std::ranges::any_of(kit.headers, [&](std::string_view start) { return path.starts_with(start); });
+    };
+    for (bool hasGrown = true; std::exchange(hasGrown, false);)
+        for (const auto& [file, includes] : sources)
+            if (std::ranges::any_of(includes.foreign, isOfKit) || std::ranges::any_of(includes.own, isUser))
+                hasGrown |= users.insert(file).second;
+    return users;
 }
 
 } // namespace
 
 TEST(House, RoomsIncludeOnlyRoomsBeforeThem) {
-    const std::filesystem::path root = GetSourceFolder();
-    for (const char* top : {"Runtime", "Platform", "NuvakEngine", "Game", "Player", "Tools"}) {
-        if (!std::filesystem::exists(root / top)) continue;
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(root / top)) {
-            if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp") continue;
-            const std::string file = entry.path().lexically_relative(root);
-            const size_t room = RoomOf(file);
-            EXPECT_LT(room, kRooms.size()) << file << " stands in no room";
-
-            std::ifstream text(entry.path());
-            for (std::string line; std::getline(text, line);) {
-                const std::string included = IncludedPath(line);
-                if (included.empty()) continue;
-                const size_t includedRoom = RoomOf(included);
-                EXPECT_LT(includedRoom, kRooms.size()) << file << " includes " << included << ", which is in no room";
-                EXPECT_LE(includedRoom, room) << file << " includes " << included << " from a later room";
-            }
+    for (const auto& [file, includes] : ReadSources()) {
+        const size_t room = RoomOf(file);
+        EXPECT_LT(room, kRooms.size()) << file << " stands in no room";
+        for (const std::string& included : includes.own) {
+            const size_t includedRoom = RoomOf(included);
+            EXPECT_LT(includedRoom, kRooms.size()) << file << " includes " << included << ", which is in no room";
+            EXPECT_LE(includedRoom, room) << file << " includes " << included << " from a later room";
         }
     }
+}
+
+TEST(House, KitsStayInTheirRooms) {
+    const Sources sources = ReadSources();
+    for (const Kit& kit : kKits)
+        for (const std::string& file : FindUsers(sources, kit))
+            EXPECT_TRUE(file.starts_with(kit.room))
+                << file << " reaches " << kit.headers[0] << " from outside " << kit.room;
 }

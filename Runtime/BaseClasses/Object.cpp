@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/Serialize/TypeTree.h"
+#include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/MemoryPool.h"
 #include "Runtime/Utilities/Sanitizers.h"
 #include "Runtime/Utilities/Thread.h"
@@ -115,6 +116,7 @@ Object* Object::CreateObjectOfClass(int classID, int instanceID) {
 }
 
 void Object::InsertIntoIDMap(std::span<const ObjectEntry> objects) {
+    AssertMainThread();
     ObjectMap& map = GetObjectMap();
     std::scoped_lock lock(map.mutex);
     for (const ObjectEntry& entry : objects) map.objects.Insert(entry.instanceID, entry.object);
@@ -128,6 +130,7 @@ ObjectHandle& Object::GetHandle() {
 void Object::FreeHandle(ObjectHandle& handle) { GetHandlePool().Deallocate(&handle); }
 
 void Object::DeleteObject(Object* object) {
+    AssertMainThread();
     if (!object || (object->m_Handle && !object->m_Handle->object)) return; // the latter was deleted and is still kept
     if (object->m_IsPersistent && objectSource) objectSource->ForgetPersistentObject(object->m_InstanceID);
     UnloadObject(object);

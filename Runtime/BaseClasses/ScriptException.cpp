@@ -1,9 +1,7 @@
 #include "Runtime/BaseClasses/ScriptException.h"
 
 SourceLine ScriptException::FindScriptLine() const {
-    const auto isScript = [](std::string_view file) {
-        return !file.starts_with("Runtime/") && !file.starts_with("NuvakEngine/");
-    };
+    const auto isScript = [](std::string_view file) { return file.starts_with("Game/") || file.starts_with("Tests/"); };
     return m_Calls.FindLine(isScript).value_or(SourceLine());
 }
 

@@ -1,5 +1,6 @@
 #include "Runtime/Loading/LoadingThread.h"
 
+#include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/Sanitizers.h"
 
 // The sanitisers make every frame on the stack several times as large.
@@ -19,6 +20,7 @@ LoadingThread::~LoadingThread() {
 }
 
 void LoadingThread::Begin(std::function<void()> job) {
+    assert(!IsBusy());
     if (!m_Thread.IsRunning() && !m_Thread.Run([this] { DoJobs(); }, kStackSize)) return job();
     {
         const std::scoped_lock lock(m_Mutex);

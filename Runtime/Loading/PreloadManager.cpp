@@ -1,6 +1,7 @@
 #include "Runtime/Loading/PreloadManager.h"
 
 #include "Platform/Clock.h"
+#include "Runtime/Utilities/Assert.h"
 
 #include <algorithm>
 
@@ -27,6 +28,7 @@ std::shared_ptr<AsyncOperation> PreloadManager::QueueLevelLoad(int levelIndex, L
 }
 
 void PreloadManager::Update() {
+    AssertMainThread();
     if (!IsLoadingOrQueued()) return;
     if (std::ranges::any_of(m_Queue, &PreloadLevelOperation::MustCompleteNow)) {
         // A copy: what the new scripts ask for waits for the next frame, or a level that loads itself would never end.

@@ -15,6 +15,15 @@ constexpr float kTolerance = 1e-3f;
 
 constexpr size_t kMaxContacts = 4;
 
+/// By this part of the range a steadier kind of contact may be worse, and still is taken.
+constexpr float kHeadStart = 0.1f;
+
+// Angles between two directions.
+constexpr float kSameSideCosine = 0.3f;  // an earlier contact tells on which side of a face the shape is
+constexpr float kSameFaceCosine = 0.99f; // two normals are those of one face
+constexpr float kAlongEdgeSine2 = 0.01f; // squared; below it a capsule lies along an edge
+constexpr float kCrossingSine = 0.05f;   // below it two edges give no direction across both
+
 template <class Function> class ForEachTriangle : public btNodeOverlapCallback {
 public:
     explicit ForEachTriangle(Function function) : m_Function(std::move(function)) {}
@@ -41,16 +50,16 @@ float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3&
     return std::clamp((t * ab - ca) / aa, 0.0f, 1.0f);
 }
 
-/// Cuts off what lies behind a plane.
-void Clip(const std::vector<btVector3>& polygon, const btVector3& inward, const btVector3& onPlane,
-          std::vector<btVector3>& result) {
-    result.clear();
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const btVector3 &p = polygon[i], &next = polygon[(i + 1) % polygon.size()];
-        const float depth = inward.dot(p - onPlane), nextDepth = inward.dot(next - onPlane);
-        if (depth >= 0) result.push_back(p);
-        if ((depth < 0) != (nextDepth < 0)) result.push_back(p + (next - p) * (depth / (depth - nextDepth)));
-    }
+float Lowest(std::span<const btVector3> points, const btVector3& direction) {
+    float result = direction.dot(points[0]);
+    for (const btVector3& point : points) result = std::min(result, direction.dot(point));
+    return result;
+}
+
+btVector3 MiddleOf(std::span<const btVector3> points) {
+    btVector3 sum(0, 0, 0);
+    for (const btVector3& point : points) sum += point;
+    return sum / static_cast<float>(points.size());
 }
 
 /// Whether the surface around a corner of the triangle falls away on all sides from the plane through the corner that
@@ -63,6 +72,14 @@ bool FallsAway(const CollisionMeshData& mesh, const MeshTriangle& triangle, int 
                            const btVector3 along = neighbor - point;
                            return direction.dot(along) <= kTolerance * along.length();
                        });
+}
+
+/// Whether the surface can be touched from `direction` at the triangle's corner that lies farthest that way.
+bool IsOutward(const CollisionMeshData& mesh, const MeshTriangle& triangle, const btVector3& direction) {
+    int farthest = 0;
+    for (int i = 1; i < 3; ++i)
+        if (direction.dot(triangle.corners[i] - triangle.corners[farthest]) > 0) farthest = i;
+    return FallsAway(mesh, triangle, farthest, direction);
 }
 
 } // namespace
@@ -109,6 +126,7 @@ std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& me
         if (mesh.isSolid) LeaveTheShortWay();
     } else {
         m_Solid.Take(shape, pose);
+        m_SolidMiddle = MiddleOf(m_Solid.corners);
         ForEachTriangle touch([&](uint32_t index) { TouchSolid(mesh.triangles[index]); });
         mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
     }
@@ -120,7 +138,8 @@ bool MeshContactFinder::IsInFront(const MeshTriangle& triangle, const btVector3&
     const float height = triangle.normal.dot(point - triangle.corners[0]);
     if (height >= 0 || m_Mesh->isSolid) return true;
     for (const btVector3& normal : m_LastNormals)
-        if (const float agreement = normal.dot(triangle.normal); std::abs(agreement) > 0.3f) return agreement > 0;
+        if (const float agreement = normal.dot(triangle.normal); std::abs(agreement) > kSameSideCosine)
+            return agreement > 0;
     return height - triangle.normal.dot(m_Motion) >= 0;
 }
 
@@ -170,7 +189,7 @@ void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& ro
         // A round that lies along the edge touches it from one place to another, else in one place.
         float places[2];
         int count = 1;
-        if (line.length2() > 0 && along.cross(line).length2() < 0.01f * length2 * line.length2()) {
+        if (line.length2() > 0 && along.cross(line).length2() < kAlongEdgeSine2 * length2 * line.length2()) {
             places[0] = std::clamp((round.ends[0] - start).dot(along) / length2, 0.0f, 1.0f);
             places[1] = std::clamp((round.ends[1] - start).dot(along) / length2, 0.0f, 1.0f);
             if (places[0] == places[1]) continue;
@@ -221,108 +240,105 @@ void MeshContactFinder::LeaveTheShortWay() {
         if (contact.isInside && (!nearest || contact.distance > nearest->distance)) nearest = &contact;
     if (!nearest) return;
     const btVector3 out = nearest->normal;
-    std::erase_if(m_Contacts, [&](const MeshContact& contact) { return contact.normal.dot(out) < 0.99f; });
+    std::erase_if(m_Contacts, [&](const MeshContact& contact) { return contact.normal.dot(out) < kSameFaceCosine; });
 }
 
+/// The triangle's face wins where other directions are about as good, and the solid's faces over edges: they don't
+/// change from step to step.
 void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
-    const ConvexSolid& solid = m_Solid;
-    btVector3 middle(0, 0, 0);
-    for (const btVector3& corner : solid.corners) middle += corner;
-    middle /= static_cast<float>(solid.corners.size());
-    const btVector3 normal = IsInFront(triangle, middle) ? triangle.normal : -triangle.normal;
+    const btVector3 normal = IsInFront(triangle, m_SolidMiddle) ? triangle.normal : -triangle.normal;
+    Separation best = {Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0])};
+    if (best.distance > m_Range) return;
+    best.distance += kHeadStart * m_Range;
+    if (!SeparateBySolidFaces(triangle, best)) return;
+    best.distance += kHeadStart * m_Range;
+    if (!SeparateByEdges(triangle, best)) return;
 
-    const auto lowest = [](const auto& points, const btVector3& direction) {
-        float result = direction.dot(points[0]);
-        for (const btVector3& point : points) result = std::min(result, direction.dot(point));
-        return result;
-    };
+    if (best.edge >= 0)
+        TouchEdgeToEdge(triangle, best);
+    else if (best.solidFace)
+        TouchSolidFace(triangle, *best.solidFace);
+    else
+        TouchTriangleFace(triangle, normal);
+}
 
-    // How far the two are apart along each direction that can separate them. The greatest of these distances says how
-    // they touch. The face wins where others are about as good: it is the one that doesn't change from step to step.
-    const float faceDistance = lowest(solid.corners, normal) - normal.dot(triangle.corners[0]);
-    if (faceDistance > m_Range) return;
-    float best = faceDistance + 0.1f * m_Range;
-
-    const auto isOutward = [&](const btVector3& direction) {
-        int farthest = 0;
-        for (int i = 1; i < 3; ++i)
-            if (direction.dot(triangle.corners[i] - triangle.corners[farthest]) > 0) farthest = i;
-        return FallsAway(*m_Mesh, triangle, farthest, direction);
-    };
-
-    const ConvexSolid::Face* solidFace = nullptr;
-    for (const ConvexSolid::Face& face : solid.faces) {
-        const float distance = lowest(triangle.corners, face.normal) - face.offset;
-        if (distance > m_Range) return;
-        if (distance > best && isOutward(-face.normal)) {
-            best = distance;
-            solidFace = &face;
-        }
+bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, Separation& best) const {
+    for (const ConvexSolid::Face& face : m_Solid.faces) {
+        const float distance = Lowest(triangle.corners, face.normal) - face.offset;
+        if (distance > m_Range) return false;
+        if (distance > best.distance && IsOutward(*m_Mesh, triangle, -face.normal)) best = {distance, &face};
     }
+    return true;
+}
 
-    int edge = -1;
-    btVector3 edgeDirection, edgeNormal;
-    best += 0.1f * m_Range;
+bool MeshContactFinder::SeparateByEdges(const MeshTriangle& triangle, Separation& best) const {
     for (int i = 0; i < 3; ++i) {
         if (!triangle.edges[i].standsOut) continue;
         const btVector3 along = triangle.corners[(i + 1) % 3] - triangle.corners[i];
-        for (const btVector3& direction : solid.edges) {
+        for (const btVector3& direction : m_Solid.edges) {
             btVector3 out = along.cross(direction);
             const float length = out.length();
-            if (length < 0.05f * along.length()) continue;
-            out *= (out.dot(middle - triangle.corners[i]) < 0 ? -1 : 1) / length;
-            const float distance = lowest(solid.corners, out) + lowest(triangle.corners, -out);
-            if (distance > m_Range) return;
-            if (distance > best && isOutward(out)) {
-                best = distance;
-                edge = i;
-                edgeDirection = direction;
-                edgeNormal = out;
-            }
+            if (length < kCrossingSine * along.length()) continue;
+            out *= (out.dot(m_SolidMiddle - triangle.corners[i]) < 0 ? -1 : 1) / length;
+            const float distance = Lowest(m_Solid.corners, out) + Lowest(triangle.corners, -out);
+            if (distance > m_Range) return false;
+            if (distance > best.distance && IsOutward(*m_Mesh, triangle, out))
+                best = {.distance = distance, .edge = i, .solidEdge = direction, .edgeNormal = out};
         }
     }
+    return true;
+}
 
-    if (edge >= 0) {
-        // The solid's edge that is nearest along the normal runs through its lowest corner.
-        const btVector3 &start = triangle.corners[edge], &end = triangle.corners[(edge + 1) % 3];
-        const btVector3 corner =
-            *std::ranges::min_element(solid.corners, {}, [&](const btVector3& point) { return edgeNormal.dot(point); });
-        const btVector3 reach = edgeDirection * (2 * (middle - corner).length());
-        const float place = ClosestApproach(start, end, corner - reach, corner + reach);
-        Add({start.lerp(end, place), edgeNormal, best, triangle.sourceIndex});
-        return;
+void MeshContactFinder::TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation) {
+    const btVector3 &start = triangle.corners[separation.edge], &end = triangle.corners[(separation.edge + 1) % 3];
+    // The solid's edge that is nearest along the normal runs through its lowest corner.
+    const btVector3 corner = *std::ranges::min_element(
+        m_Solid.corners, {}, [&](const btVector3& point) { return separation.edgeNormal.dot(point); });
+    const btVector3 reach = separation.solidEdge * (2 * (m_SolidMiddle - corner).length());
+    const float place = ClosestApproach(start, end, corner - reach, corner + reach);
+    Add({start.lerp(end, place), separation.edgeNormal, separation.distance, triangle.sourceIndex});
+}
+
+/// At the corners of the triangle's part that lies under the face.
+void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const ConvexSolid::Face& face) {
+    const auto cornerAt = [&](uint32_t i) -> const btVector3& { return m_Solid.corners[m_Solid.indices[i]]; };
+    btVector3 faceMiddle(0, 0, 0);
+    for (uint32_t i = face.start; i < face.end; ++i) faceMiddle += cornerAt(i);
+    faceMiddle /= static_cast<float>(face.end - face.start);
+
+    m_Polygon.assign(triangle.corners.begin(), triangle.corners.end());
+    for (uint32_t i = face.start; i < face.end; ++i) {
+        const btVector3 &corner = cornerAt(i), &next = cornerAt(i + 1 < face.end ? i + 1 : face.start);
+        const btVector3 across = face.normal.cross(next - corner);
+        ClipPolygon(across.dot(faceMiddle - corner) < 0 ? -across : across, corner);
     }
+    for (const btVector3& point : m_Polygon)
+        Add({point, -face.normal, face.normal.dot(point) - face.offset, triangle.sourceIndex});
+}
 
-    m_Polygon.clear();
-    if (solidFace) {
-        m_Polygon.assign(triangle.corners.begin(), triangle.corners.end());
-        btVector3 faceMiddle(0, 0, 0);
-        for (uint32_t i = solidFace->start; i < solidFace->end; ++i) faceMiddle += solid.corners[solid.indices[i]];
-        faceMiddle /= static_cast<float>(solidFace->end - solidFace->start);
-        for (uint32_t i = solidFace->start; i < solidFace->end; ++i) {
-            const btVector3& corner = solid.corners[solid.indices[i]];
-            const btVector3& next = solid.corners[solid.indices[i + 1 < solidFace->end ? i + 1 : solidFace->start]];
-            btVector3 inward = solidFace->normal.cross(next - corner);
-            if (inward.dot(faceMiddle - corner) < 0) inward = -inward;
-            Clip(m_Polygon, inward, corner, m_Clipped);
-            m_Polygon.swap(m_Clipped);
-        }
-        for (const btVector3& point : m_Polygon)
-            Add({point, -solidFace->normal, solidFace->normal.dot(point) - solidFace->offset, triangle.sourceIndex});
-        return;
-    }
-
+/// At the corners of the solid's lowest face, as far as it stands over the triangle.
+void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal) {
     const ConvexSolid::Face& facing = *std::ranges::min_element(
-        solid.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
-    for (uint32_t i = facing.start; i < facing.end; ++i) m_Polygon.push_back(solid.corners[solid.indices[i]]);
-    for (int i = 0; i < 3; ++i) {
-        Clip(m_Polygon, triangle.edges[i].inward, triangle.corners[i], m_Clipped);
-        m_Polygon.swap(m_Clipped);
-    }
+        m_Solid.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
+    m_Polygon.clear();
+    for (uint32_t i = facing.start; i < facing.end; ++i) m_Polygon.push_back(m_Solid.corners[m_Solid.indices[i]]);
+    for (int i = 0; i < 3; ++i) ClipPolygon(triangle.edges[i].inward, triangle.corners[i]);
     for (const btVector3& point : m_Polygon) {
         const float height = normal.dot(point - triangle.corners[0]);
         Add({point - normal * height, normal, height, triangle.sourceIndex, true});
     }
+}
+
+/// Cuts off what lies behind a plane.
+void MeshContactFinder::ClipPolygon(const btVector3& inward, const btVector3& onPlane) {
+    m_Clipped.clear();
+    for (size_t i = 0; i < m_Polygon.size(); ++i) {
+        const btVector3 &p = m_Polygon[i], &next = m_Polygon[(i + 1) % m_Polygon.size()];
+        const float depth = inward.dot(p - onPlane), nextDepth = inward.dot(next - onPlane);
+        if (depth >= 0) m_Clipped.push_back(p);
+        if ((depth < 0) != (nextDepth < 0)) m_Clipped.push_back(p + (next - p) * (depth / (depth - nextDepth)));
+    }
+    m_Polygon.swap(m_Clipped);
 }
 
 /// The deepest contact, and then each time the one that is least like those already kept.

@@ -46,7 +46,24 @@ private:
     void TouchFace(const MeshTriangle& triangle, const Round& round);
     void TouchEdges(const MeshTriangle& triangle, const Round& round);
     void TouchCorners(const MeshTriangle& triangle, const Round& round);
+
+    /// The direction in which a box or hull and a triangle are farthest apart, which says how they touch: along a face
+    /// of the solid, across an edge of each, or else along the triangle's normal.
+    struct Separation {
+        float distance;
+        const ConvexSolid::Face* solidFace = nullptr;
+        int edge = -1; ///< of the triangle
+        btVector3 solidEdge = {0, 0, 0};
+        btVector3 edgeNormal = {0, 0, 0};
+    };
     void TouchSolid(const MeshTriangle& triangle);
+    // These two improve `best`. False when the two are out of range.
+    bool SeparateBySolidFaces(const MeshTriangle& triangle, Separation& best) const;
+    bool SeparateByEdges(const MeshTriangle& triangle, Separation& best) const;
+    void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);
+    void TouchSolidFace(const MeshTriangle& triangle, const ConvexSolid::Face& face);
+    void TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal);
+    void ClipPolygon(const btVector3& inward, const btVector3& onPlane);
 
     bool IsInFront(const MeshTriangle& triangle, const btVector3& point) const;
     void Add(const MeshContact& contact);
@@ -59,6 +76,7 @@ private:
     std::span<const btVector3> m_LastNormals;
     float m_Range = 0;
     ConvexSolid m_Solid;
+    btVector3 m_SolidMiddle;
     std::vector<btVector3> m_Polygon, m_Clipped;
     std::vector<MeshContact> m_Contacts;
 };

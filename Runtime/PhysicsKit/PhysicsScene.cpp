@@ -6,6 +6,7 @@
 #include "Runtime/PhysicsKit/MassProperties.h"
 #include "Runtime/PhysicsKit/PhysicsWorld.h"
 #include "Runtime/PhysicsKit/SceneQueries.h"
+#include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <BulletCollision/CollisionDispatch/btDefaultCollisionConfiguration.h>
@@ -421,6 +422,7 @@ bool PhysicsScene::GetLayersCollide(int layerA, int layerB) const {
 }
 
 void PhysicsScene::Step(float seconds) {
+    AssertMainThread();
     if (!Check(seconds) || seconds <= 0) return;
     m_World->simulation->Step(settings, seconds);
     m_World->BreakJoints(seconds);

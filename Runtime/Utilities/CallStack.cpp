@@ -8,32 +8,26 @@
 namespace {
 
 struct Search {
-    std::string_view sourceFolder;
     bool (*isWanted)(std::string_view file);
     std::optional<SourceLine> found;
 };
 
 void IgnoreError(void*, const char*, int) {}
 
+/// The tables name a file from the root, or by the way up from a build folder, which may be another checkout's when
+/// compilers share a cache.
+std::string_view BelowSourceFolder(std::string_view path) {
+    constexpr std::string_view kFromRoot = SOURCE_FOLDER "/", kUp = "../";
+    if (const size_t up = path.rfind(kUp); up != path.npos) return path.substr(up + kUp.size());
+    return path.starts_with(kFromRoot) ? path.substr(kFromRoot.size()) : path;
+}
+
 /// Called for an address, and again for each function that its code was inlined into, until it answers 1.
 int VisitLine(void* data, uintptr_t, const char* path, int line, const char*) {
     Search& search = *static_cast<Search*>(data);
-    std::string_view file = path ? path : "";
-    if (file.empty() || !file.starts_with(search.sourceFolder)) return 0;
-    file.remove_prefix(search.sourceFolder.size());
+    const std::string_view file = BelowSourceFolder(path ? path : "");
     if (search.isWanted(file)) search.found = SourceLine{file, line};
     return search.found.has_value();
-}
-
-/// The source folder as the line tables spell it, which this file's own entry tells.
-std::string_view FindSourceFolder(backtrace_state* tables) {
-    std::string_view thisPath;
-    const auto keepPath = [](void* data, uintptr_t, const char* path, int, const char*) {
-        if (path) *static_cast<std::string_view*>(data) = path;
-        return 0;
-    };
-    backtrace_pcinfo(tables, reinterpret_cast<uintptr_t>(&IgnoreError), keepPath, IgnoreError, &thisPath);
-    return thisPath.substr(0, thisPath.rfind("Runtime/Utilities/"));
 }
 
 } // namespace
@@ -43,9 +37,8 @@ CallStack::CallStack() { backtrace(m_ReturnAddresses.data(), static_cast<int>(m_
 std::optional<SourceLine> CallStack::FindLine(bool (*isWanted)(std::string_view file)) const {
     static backtrace_state* const tables = backtrace_create_state(nullptr, true, IgnoreError, nullptr);
     if (!tables) return std::nullopt;
-    static const std::string_view sourceFolder = FindSourceFolder(tables);
 
-    Search search = {sourceFolder, isWanted, std::nullopt};
+    Search search = {isWanted, std::nullopt};
     for (void* address : m_ReturnAddresses) // the call is the instruction before
         if (address && !search.found)
             backtrace_pcinfo(tables, reinterpret_cast<uintptr_t>(address) - 1, VisitLine, IgnoreError, &search);

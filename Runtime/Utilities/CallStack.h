@@ -15,7 +15,7 @@ class CallStack {
 public:
     CallStack();
 
-    /// The innermost line of this program's source in a file that is wanted. None without line tables.
+    /// The innermost line in a file that is wanted. None without line tables.
     std::optional<SourceLine> FindLine(bool (*isWanted)(std::string_view file)) const;
 
 private:

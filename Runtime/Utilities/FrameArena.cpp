@@ -1,5 +1,7 @@
 #include "Runtime/Utilities/FrameArena.h"
 
+#include "Runtime/Utilities/Assert.h"
+
 #include <algorithm>
 #include <cstdint>
 
@@ -26,6 +28,7 @@ void* TempBlockArena::do_allocate(size_t size, size_t alignment) {
 }
 
 TempBlockArena& GetFrameArena() {
+    AssertMainThread();
     static TempBlockArena arena(128 * 1024);
     return arena;
 }

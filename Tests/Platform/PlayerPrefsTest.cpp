@@ -42,7 +42,7 @@ TEST_F(PlayerPrefsTest, GivesAValueOnlyAsTheKindItWasStoredAs) {
 }
 
 TEST_F(PlayerPrefsTest, KeepsValuesOverARestart) {
-    const std::string odd = "a=b\\=\\n\n\"ü\"  ";
+    const std::string odd = "a=b\\=\\n\n\"ü\"  \r";
     const float tiny = std::numeric_limits<float>::denorm_min();
     PlayerPrefs::Open(path);
     PlayerPrefs::SetInt(odd, std::numeric_limits<int>::min());
@@ -70,4 +70,24 @@ TEST_F(PlayerPrefsTest, PassesOverDamagedLines) {
     EXPECT_EQ(PlayerPrefs::GetInt("a"), 1);
     EXPECT_EQ(PlayerPrefs::GetInt("b", -1), -1);
     EXPECT_EQ(PlayerPrefs::GetString("d"), "two");
+}
+
+TEST_F(PlayerPrefsTest, ReadsLinesOfOtherSystems) {
+    const std::string text = "int a=1\r\n\r\nstring b=two\r\n";
+    ASSERT_TRUE(WriteBufferToNewFile(text.data(), text.size(), path));
+    PlayerPrefs::Open(path);
+    EXPECT_EQ(PlayerPrefs::GetInt("a"), 1);
+    EXPECT_EQ(PlayerPrefs::GetString("b"), "two");
+}
+
+TEST_F(PlayerPrefsTest, SaysWhenTheDiskIsFullAndTriesAgainLater) {
+    std::filesystem::create_symlink("/dev/full", path + ".tmp"); // goes with the failed attempt
+    const ReportedMessages reported;
+    PlayerPrefs::Open(path);
+    PlayerPrefs::SetInt("a", 1);
+    PlayerPrefs::Flush();
+    EXPECT_THAT(reported.messages, testing::Contains(EndsWith("Is the disk full?")));
+    PlayerPrefs::Flush();
+    PlayerPrefs::Open(path);
+    EXPECT_EQ(PlayerPrefs::GetInt("a"), 1);
 }

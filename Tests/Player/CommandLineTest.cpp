@@ -1,5 +1,6 @@
 #include "Player/CommandLine.h"
 
+#include "Platform/PlayerPrefs.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/OffscreenWindow.h"
@@ -92,15 +93,37 @@ TEST_F(CommandLine, PlaysARecordedRun) {
               "Music.OnDisable, Music.OnDestroy, Bike.OnDisable, Bike.OnDestroy");
 }
 
+TEST_F(CommandLine, AnAutomaticRunKeepsFilesOnlyInTheHomeThatItIsGiven) {
+    int runs = 0;
+    std::string documents;
+    parts["Music.Start"] = [&](Actor&) {
+        PlayerPrefs::SetInt("Runs", runs = PlayerPrefs::GetInt("Runs") + 1);
+        documents = Application::GetPersistentDataPath();
+    };
+    const TemporaryFolder home;
+    for (int i = 0; i < 2; ++i) RunPlayer({"--data", m_Data.GetPath(), "--frames", "1", "--home", home / "new"});
+    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(documents, home / "new/Documents");
+
+    for (int i = 0; i < 2; ++i) RunPlayer({"--data", m_Data.GetPath(), "--frames", "1"});
+    EXPECT_EQ(runs, 1);
+    EXPECT_FALSE(IsDirectory(documents));
+}
+
 TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
     const TemporaryFolder empty, damaged;
     std::ofstream(damaged / "mainData") << "Not a level at all, but long enough for a header";
+    const TemporaryFolder cut;
+    std::filesystem::copy(m_Data.GetPath(), cut.GetPath());
+    std::filesystem::resize_file(cut / "sharedassets0.assets", GetFileSize(cut / "sharedassets0.assets") - 4);
     const struct {
         std::vector<std::string> arguments;
         const char* reason;
     } kCases[] = {
         {{"--data", empty.GetPath(), "--frames", "1"}, "No mainData file was found"},
         {{"--data", damaged.GetPath(), "--frames", "1"}, "Could not preload global game manager #0"},
+        {{"--data", cut.GetPath(), "--frames", "1"}, "sharedassets0.assets' is missing or damaged"},
+        {{"--data", m_Data.GetPath(), "--frames", "2", "--picture", "2=late.png"}, "ended before frame 2"},
         {{"--fast"}, "There is no option '--fast'"},
         {{"--frames"}, "Something is missing after --frames"},
         {{"--frames", "many"}, "--frames takes a number"},

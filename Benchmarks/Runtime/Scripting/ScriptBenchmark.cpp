@@ -102,6 +102,25 @@ void CompareCopies() {
     Script::Destroy(prefab);
 }
 
+/// The bare way is a level with nothing else in it.
+void CompareFinding() {
+    std::vector<Nuvak::GameObject*> things;
+    for (int i = 0; i < 2000; ++i) things.push_back(&CreateGameObjectWithComponents("Crate-0-" + std::to_string(i)));
+    things.push_back(&CreateGameObjectWithComponents("Bike"));
+    bool isFull = false;
+    const auto fillOrEmpty = [&] {
+        isFull = !isFull;
+        for (Nuvak::GameObject* thing : things) thing->Deactivate(kDeactivateByCode);
+        for (Nuvak::GameObject* thing : things)
+            if (isFull || thing == things.back()) thing->Activate();
+    };
+    const auto find = [] {
+        for (int i = 0; i < 10'000; ++i) Script::Find(i % 2 ? "Bike" : "Wreck");
+    };
+    ComparePairs("Find by name, 10,000 times among 2,000 objects", 2, 51, find, find, fillOrEmpty);
+    for (Nuvak::GameObject* thing : things) DestroyObjectImmediate(thing);
+}
+
 } // namespace
 
 void BenchmarkScripts() {
@@ -110,6 +129,7 @@ void BenchmarkScripts() {
     SetGameManager(FindManagerSlot(DelayedCallManager::kClassID), CreateObject<DelayedCallManager>());
     CompareUpdates();
     CompareCopies();
+    CompareFinding();
     Object::DeleteObject(&GetDelayedCallManager());
     Object::DeleteObject(&GetTimeManager());
 }

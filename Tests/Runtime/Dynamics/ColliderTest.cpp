@@ -266,6 +266,26 @@ TEST_F(ColliderTest, AMeshColliderFollowsItsScaleAndEndsWithItsMesh) {
     EXPECT_FALSE(Physics::Raycast({0, 100, 0}, -Vector3f::kUp));
 }
 
+TEST_F(ColliderTest, ANewShapeTakesTheMeshAsItIsNow) {
+    Start();
+    Mesh& mesh = MakeGround([](float) { return 0.0f; });
+    auto& collider = Add<MeshCollider>(AddObject("Ground"));
+    collider.SetSharedMesh(&mesh);
+    const auto raiseAnd = [&](const std::function<void()>& change) {
+        std::vector<Vector3f> vertices = mesh.GetVertices();
+        for (Vector3f& vertex : vertices) vertex.y += 10;
+        mesh.SetVertices(vertices);
+        change();
+        RaycastHit hit;
+        return Physics::Raycast({1, 100, 1}, -Vector3f::kUp, hit) ? std::round(hit.point.y) : -1;
+    };
+    EXPECT_EQ(raiseAnd([&] { collider.SetSharedMesh(&mesh); }), 0);
+    EXPECT_EQ(raiseAnd([&] { collider.SetSmoothSphereCollisions(true); }), 20);
+    EXPECT_EQ(raiseAnd([&] { collider.SetConvex(false); }), 30);
+    collider.SetEnabled(false);
+    EXPECT_EQ(raiseAnd([&] { collider.SetEnabled(true); }), 40);
+}
+
 TEST_F(ColliderTest, ShapesOfNoSizeAreReportedAndComeBackWithOne) {
     Start(kFloor);
     const Rigidbody& crate = AddCrate("Crate", {0, 30, 0});

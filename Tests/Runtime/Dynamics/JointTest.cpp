@@ -183,3 +183,18 @@ TEST_F(JointTest, FindsItsConnectedBodyWheneverThatComes) {
     Step(50);
     EXPECT_LT(Get<Transform>("Trailer").GetPosition().y, -4);
 }
+
+TEST_F(JointTest, ABodyThatIsActiveAgainIsTiedWhereThingsAreNow) {
+    Start();
+    Rigidbody& post = AddCrate("Post", {100, 0, 0});
+    post.SetIsKinematic(true);
+    Rigidbody& crate = AddCrate("Crate", {});
+    Add<Nuvak::FixedJoint>(crate).SetConnectedBody(&post);
+    post.GetGameObject()->Deactivate(kDeactivateByCode);
+    Step(100);
+    const Vector3f fallen = crate.GetPosition();
+    ASSERT_LT(fallen.y, -15);
+    post.GetGameObject()->Activate();
+    Step(50);
+    EXPECT_THAT(crate.GetPosition(), IsNear(fallen, 1.0f));
+}

@@ -225,3 +225,20 @@ TEST_F(RigidbodyTest, BadValuesAreReportedAndTheWorldGoesOn) {
     EXPECT_THAT(bystander.GetPosition(), IsNear(0, 30, 0, 0.2f));
     EXPECT_THAT(Get<Transform>("Weightless").GetPosition(), IsNear(0, 5, 99, 0.1f));
 }
+
+TEST_F(RigidbodyTest, KeepsItsInertiaWhileItIsKinematicForAWhile) {
+    Start();
+    Rigidbody& crate = AddCrate("Crate", {});
+    crate.SetCenterOfMass({0, -1, 0});
+    crate.SetMass(10);
+    const auto spin = [&] {
+        crate.AddTorque({0, 0, 100}, ForceMode::Impulse);
+        Step();
+        return crate.GetAngularVelocity().z;
+    };
+    const float before = spin();
+    crate.SetAngularVelocity({});
+    crate.SetIsKinematic(true);
+    crate.SetIsKinematic(false);
+    EXPECT_NEAR(spin(), before, 0.01f);
+}

@@ -1,10 +1,13 @@
+#include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/NotificationManager.h"
+#include "Runtime/Engine/PlayerPause.h"
+#include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
-#include "Tests/PlayerFixture.h"
+#include "Tests/Runtime/Engine/Actor.h"
 
 #include <GLES/gl.h>
 #include <gmock/gmock.h>
@@ -87,8 +90,10 @@ TEST_F(PlayerTest, TimeStandsStillWhileTheGameIsPaused) {
     StartPlayer(kOneLevel);
     RunFrames(5);
     const double time = GetTimeManager().GetTime();
+    const double realtime = MonotonicSeconds();
     Send(PauseEvent());
     RunFrames(30);
+    EXPECT_NEAR(MonotonicSeconds(), realtime + 1, 1e-6);
     EXPECT_EQ(GetTimeManager().GetTime(), time);
     Send(ResumeEvent());
     RunFrames(1);
@@ -120,6 +125,91 @@ TEST_F(PlayerTest, TurnsThePictureWhenTheGameAsks) {
     EXPECT_EQ(GetScreenManager().GetWidth(), 240);
     EXPECT_EQ(GetScreenManager().GetHeight(), 320);
     EXPECT_EQ(GetScreenManager().GetOrientation(), kScreenPortrait);
+}
+
+TEST_F(PlayerTest, FollowsOnlyOrientationsThatThereAreAndThatAreAllowed) {
+    const struct {
+        const char* settings;
+        int requested;
+        ScreenOrientation orientation;
+        int width;
+    } kCases[] = {
+        {"", kScreenPortrait, kScreenPortrait, 240},
+        {"", kScreenAutomatic, kScreenLandscapeLeft, 320},
+        {", allowedAutorotateToLandscapeLeft: false", kScreenAutomatic, kScreenLandscapeRight, 320},
+        {"", 6, kScreenPortrait, 320},
+    };
+    for (const auto& [settings, requested, orientation, width] : kCases) {
+        StopPlayer();
+        PlayerPrefs::Open("");
+        StartPlayer("BuildSettings: {levels: [Levels/First]}\nPlayerSettings: {defaultScreenWidth: 320, "
+                    "defaultScreenHeight: 240" +
+                    std::string(settings) + "}\n--- # Levels/First\nobjects: []");
+        Screen::SetOrientation(static_cast<ScreenOrientation>(requested));
+        RunFrames(2);
+        EXPECT_EQ(Screen::GetOrientation(), orientation) << requested << settings;
+        EXPECT_EQ(Screen::GetWidth(), width) << requested << settings;
+    }
+}
+
+class PlayerWithAGuest : public PlayerWithActors {
+protected:
+    void Start() {
+        StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+PlayerSettings: {defaultScreenWidth: 96, defaultScreenHeight: 64, minimumScreenWidth: 128, minimumScreenHeight: 48}
+--- # Levels/First
+objects:
+  - Guest: {components: [Actor, Camera: {m_BackGroundColor: [1, 0, 0, 1]}]}
+)");
+    }
+};
+
+TEST_F(PlayerWithAGuest, AQuitBeforeTheFirstFrameCanBeCancelledInIt) {
+    parts["Guest.Awake"] = [](Actor&) { Application::Quit(); };
+    parts["Guest.Start"] = [](Actor&) { Application::CancelQuit(); };
+    Start();
+    EXPECT_TRUE(RunFrames(2));
+}
+
+TEST_F(PlayerWithAGuest, APausedWindowIsDrawnAgainWithoutAFrame) {
+    Start();
+    RunFrames(1);
+    EXPECT_EQ(Screen::GetWidth(), 128) << "the smallest size";
+    Send(PauseEvent());
+    RunFrames(2);
+    TakeTrace();
+    glClearColor(0, 1, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    GetGfxDevice().InvalidateState();
+    Send(ExposeEvent());
+    RunFrames(1);
+    EXPECT_EQ(GetPixel(5, 5), 0xFF0000FFu);
+    EXPECT_EQ(TakeTrace(), "");
+}
+
+TEST_F(PlayerWithAGuest, AQuietPauseIsHeardOnlyWhenItEnds) {
+    Start();
+    RunFrames(1);
+    TakeTrace();
+    PausePlayer(kPlayerPausedQuietly);
+    Send(ResumeEvent()); // the user hasn't been away
+    RunFrames(3);
+    EXPECT_EQ(TakeTrace(), "");
+    Application::SetRunInBackground(true);
+    RunFrames(1);
+    EXPECT_EQ(TakeTrace(), "Guest.OnApplicationPause(false), Guest.Update");
+}
+
+TEST_F(PlayerWithAGuest, ARecordIsOnTheDiskWithinASecond) {
+    const TemporaryFolder home;
+    PlayerPrefs::Open(home / "preferences.txt");
+    Start();
+    PlayerPrefs::SetInt("Record", 7);
+    RunFrames(20);
+    PlayerPrefs::Open(home / "preferences.txt");
+    EXPECT_EQ(PlayerPrefs::GetInt("Record"), 7);
+    PlayerPrefs::Open("");
 }
 
 TEST_F(PlayerTest, TheQualityLevelSaysHowManySamplesAPixelHas) {

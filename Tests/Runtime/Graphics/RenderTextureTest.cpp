@@ -55,6 +55,10 @@ TEST_F(RenderTextureTest, GrabsWhatWasDrawn) {
 }
 
 TEST_F(RenderTextureTest, FitsTheDeviceOrIsRefused) {
+    const auto absurd = MakeRenderTexture(65536, 64);
+    EXPECT_TRUE(absurd->Create());
+    EXPECT_EQ(absurd->GetDataWidth(), 4096);
+
     gGraphicsCaps.maxRenderTextureSize = 1024;
     const auto large = MakeRenderTexture(2048, 1024);
     EXPECT_TRUE(large->Create());

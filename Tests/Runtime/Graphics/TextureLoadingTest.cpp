@@ -55,7 +55,7 @@ Texture2D: {m_Width: %d, m_Height: %d, m_CompleteImageSize: %d, m_TextureFormat:
 std::string ContentText() {
     std::string text = R"(
 BuildSettings: {levels: [Levels/First, Levels/Rest]}
-PlayerSettings: {defaultScreenWidth: 128, defaultScreenHeight: 128}
+PlayerSettings: {defaultScreenWidth: 128, defaultScreenHeight: 128, defaultScreenOrientation: 3}
 --- # Levels/First
 objects:
   - Camera:

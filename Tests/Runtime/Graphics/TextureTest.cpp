@@ -42,7 +42,7 @@ TEST(Cubemap, HasSixSquareFaces) {
 
     const ReportedMessages reported;
     EXPECT_FALSE(cubemap->InitTexture(64, 32, TextureFormat::RGB24, false));
-    EXPECT_FALSE(cubemap->InitTexture(48, 48, TextureFormat::RGB24, false));
+    EXPECT_FALSE(cubemap->InitTexture(64, 48, TextureFormat::RGB24, false));
     EXPECT_THAT(reported.messages, ElementsAre("Cubemap faces must be square", "Texture has non-power of two size"));
 }
 

@@ -1,0 +1,79 @@
+#include "Game/GameTexts.h"
+#include "NuvakEngine/NuvakEngine.h"
+#include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Tests/PlayerFixture.h"
+#include "Tests/TestScripts.h"
+
+#include <gmock/gmock.h>
+
+class Turnstile : public Script {
+public:
+    struct Fare {
+        int Coins = 1;
+        std::string Name;
+        SCRIPT_FIELDS(Coins, Name)
+    };
+    bool IsOpen = false;
+    float Angle = 5;
+    Ref<Transform> Arm;
+    ScriptArray<Fare> Fares;
+    int Passed = 0;
+    SCRIPT_FIELDS(IsOpen, Angle, Arm, Fares)
+
+    static inline int Visitors = 3;
+    static inline std::string LastVisitor;
+    SCRIPT_STATICS(Visitors, LastVisitor)
+};
+IMPLEMENT_SCRIPT(Turnstile)
+
+class ScriptFields : public PlayerFixture {
+protected:
+    void SetUp() override {
+        RegisterTestScripts<Turnstile>();
+        StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+--- # Levels/First
+objects:
+  - Gate:
+      components: [Turnstile: {IsOpen: true, Arm: Arm, Fares: [{Name: Child}, {Coins: 2}]}]
+      children: [Arm]
+)");
+    }
+};
+
+TEST_F(ScriptFields, AreSetByTheSceneAndCopied) {
+    const Ref<Turnstile> original = Script::GetComponent<Turnstile>(Script::Find("Gate"));
+    original->Passed = 9;
+    const Ref<Turnstile> copy = Script::GetComponent<Turnstile>(Script::Instantiate(Script::Find("Gate")));
+    EXPECT_TRUE(copy->IsOpen);
+    EXPECT_EQ(copy->Angle, 5);
+    EXPECT_EQ(copy->Arm->GetParent().Get(), &copy->GetTransform());
+    EXPECT_EQ(copy->Fares[0].Name, "Child");
+    EXPECT_EQ(copy->Fares[0].Coins, 1);
+    EXPECT_EQ(copy->Fares[1].Coins, 2);
+    EXPECT_EQ(copy->Passed, 0) << "It isn't named";
+}
+
+TEST_F(ScriptFields, StaticsEndWithThePlayer) {
+    Turnstile::Visitors = 40;
+    Turnstile::LastVisitor = "Ada";
+    StopPlayer();
+    EXPECT_EQ(Turnstile::Visitors, 3);
+    EXPECT_EQ(Turnstile::LastVisitor, "");
+}
+
+TEST_F(ScriptFields, AScriptIsAddedByItsNameLikeAnyComponent) {
+    Nuvak::GameObject& gate = CreateGameObjectWithComponents("Side gate", {"Transform", "Turnstile"});
+    EXPECT_TRUE(Script::GetComponent<Turnstile>(gate));
+    std::string error;
+    EXPECT_FALSE(AddComponentByClassName(gate, "MonoBehaviour", &error));
+    EXPECT_EQ(error, "Can't add script behaviour because the script couldn't be found.");
+}
+
+TEST(ContentNames, ADeclaredNameIsListedForTheCheckWithItsPlace) {
+    const std::vector<ContentName> names = GameTexts::GetContentNames();
+    const auto found = std::ranges::find(names, GameTexts::kMainCameraTag.text, &ContentName::text);
+    ASSERT_NE(found, names.end());
+    EXPECT_EQ(found->kind, ContentName::kTag);
+    EXPECT_THAT(found->place.file_name(), testing::EndsWith("GameTexts.h"));
+}
