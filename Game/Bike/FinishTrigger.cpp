@@ -2,10 +2,12 @@
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "NuvakEngine/Physics.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
-constexpr float kReach = 20; ///< from the bike's middle to its front wheel
+constexpr float kReach = 20;      ///< from the bike's middle to its front wheel
+constexpr float kRollOutTime = 5; ///< the bike, and the view with it, comes to rest about where this would take it
 
 void FinishTrigger::Start() { m_IsInPlayScene = Application::GetLoadedLevelName() == GameTexts::kRideScene.text; }
 
@@ -18,6 +20,8 @@ void FinishTrigger::Update() {
     const Ref<AudioSource> audio = GetComponent<AudioSource>();
     audio->SetVolume(GameState::SoundVolume);
     audio->PlayOneShot(FinishClip);
+    const float rollOut = GetComponent<Rigidbody>(m_Bike)->GetVelocity().x * kRollOutTime;
+    if (Fireworks) Instantiate(Fireworks, GetTransform().GetPosition() + Vector3::kRight * rollOut, {});
 }
 
 IMPLEMENT_SCRIPT(FinishTrigger)

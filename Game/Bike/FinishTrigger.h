@@ -8,7 +8,8 @@ class AudioClip;
 class FinishTrigger : public Script {
 public:
     Ref<AudioClip> FinishClip;
-    SCRIPT_FIELDS(FinishClip)
+    Ref<GameObject> Fireworks; ///< a copy goes off beyond the finish, and removes itself
+    SCRIPT_FIELDS(FinishClip, Fireworks)
 
     void Start();
     void Update();

@@ -1,8 +1,9 @@
-// Particles that cover what lies behind them, so that they show against a bright sky too. A grey tint leaves them as
-// they are. All effects draw with this one pass, and so the driver needs only one program for them.
+// Particles that cover what lies behind them, so that they show against a bright sky too. The tint counts four times,
+// and its alpha twice: it can brighten them. All effects draw with this one pass, and so the driver needs only one
+// program for them.
 Shader "Effects/Smoke" {
     Properties {
-        _TintColor ("Tint", Color) = (0.5, 0.5, 0.5, 0.5)
+        _TintColor ("Tint", Color) = (0.25, 0.25, 0.25, 0.5)
         _MainTex ("Picture", 2D) = "white" {}
     }
     SubShader {
@@ -20,7 +21,7 @@ Shader "Effects/Smoke" {
             }
             SetTexture [_MainTex] {
                 constantColor [_TintColor]
-                combine constant * primary Double, constant * primary Double
+                combine constant * primary Quad, constant * primary Double
             }
             SetTexture [_MainTex] { combine texture * previous }
         }

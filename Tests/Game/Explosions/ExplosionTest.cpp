@@ -92,10 +92,10 @@ TEST_F(Explosions, PushEachKindOfBodyByItsOwnMeasure) {
           "  - Bike: {components: [" +
           body +
           ", Transform: {m_LocalPosition: [25, 0, 0]}],"
-          " children: [Wheel: {components: [" +
+          " children: [Rear wheel: {components: [" +
           body +
           ", SphereCollider: {m_IsTrigger: true}]}]}\n"
-          "  - Mill: {children: [Wheel: {components: [" +
+          "  - Mill: {children: [Rear wheel: {components: [" +
           body + ", " + ball +
           "]}]}\n"
           "  - Stack: {components: [" +
@@ -106,8 +106,8 @@ TEST_F(Explosions, PushEachKindOfBodyByItsOwnMeasure) {
     ExplodeAll();
     RunFrames();
     constexpr float kPlain = 4000 * 0.5f * 0.02f / 100; // at half the radius, for one step
-    const std::pair<const char*, float> cases[] = {{"Stone", 1},      {"Crate", 100}, {"Bike", 35},
-                                                   {"Mill/Wheel", 1}, {"Stack", 20},  {"Far", 0}};
+    const std::pair<const char*, float> cases[] = {{"Stone", 1},           {"Crate", 100}, {"Bike", 35},
+                                                   {"Mill/Rear wheel", 1}, {"Stack", 20},  {"Far", 0}};
     for (const auto& [name, factor] : cases)
         EXPECT_NEAR(FindGameObject(name)->GetComponent<Rigidbody>()->GetVelocity().x, kPlain * factor,
                     kPlain * factor * 0.05f)
