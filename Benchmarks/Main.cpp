@@ -78,6 +78,7 @@ void BenchmarkScripts();
 void BenchmarkRenderLoop();
 void BenchmarkPhysics();
 void BenchmarkParticles();
+void BenchmarkAnimation();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
@@ -93,6 +94,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Render loop", BenchmarkRenderLoop},
     {"Physics", BenchmarkPhysics},
     {"Particles", BenchmarkParticles},
+    {"Animation", BenchmarkAnimation},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},

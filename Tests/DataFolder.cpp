@@ -39,11 +39,17 @@ static void Borrow(std::initializer_list<std::string_view> texts, ContentFiles& 
             sources.assets.try_emplace(path, std::move(source));
 }
 
-DataFolder::DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed) {
+DataFolder::DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed,
+                       const std::map<std::string, std::string>& files) {
     const std::string contentFile = *this / "Content.yaml";
     std::ofstream(contentFile) << content;
     ContentErrors errors;
     ContentFiles sources = ReadContentFiles(contentFile, errors);
+    for (const auto& [path, bytes] : files) {
+        const std::string file = *this / std::filesystem::path(path).filename();
+        std::ofstream(file) << bytes;
+        sources.assets[path.substr(0, path.rfind('.'))].importedFile = file;
+    }
     sources.assets.merge(ReadBuiltinFiles(GetSourceFolder() + "/Content", errors).assets);
     if (borrowed.size() > 0) Borrow(borrowed, sources, errors);
     for (const DataFile& file : BuildContent(sources, errors, {}, ImportCache(GetBundlePath() + "/TestImports")))

@@ -2,6 +2,7 @@
 
 #include "Tests/TemporaryFolder.h"
 
+#include <map>
 #include <string_view>
 
 /// A Data folder for the player, built from one text with everything that the folder Content holds otherwise, and
@@ -10,6 +11,8 @@ class DataFolder : public TemporaryFolder {
 public:
     /// Of the game's own content instead: a copy of what the data tool builds once for all tests, beside them.
     DataFolder();
-    /// Also has those assets of the game whose paths hold one of the `borrowed` texts.
-    explicit DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed = {});
+    /// Also has those assets of the game whose paths hold one of the `borrowed` texts. `files` are for
+    /// importers: {{"Animations/Walk.clip", "wrap: Loop"}}.
+    explicit DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed = {},
+                        const std::map<std::string, std::string>& files = {});
 };

@@ -107,11 +107,12 @@ void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, con
         std::map<std::string, size_t> counts;
         for (const NamedItem& item : ReadNamedItems(*text, m_Errors)) AddAssetText(root, item, ++counts[item.name]);
     }
-    // Assets are called like their files, unless a text says otherwise.
+    // Assets are called like their files, unless a text says otherwise, or an importer has named a script class.
     TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
     name.Add("m_Name", TextNode::Scalar(root.name));
     for (ContentObject& object : root.objects)
-        if (object.layout->HasName()) object.texts.insert(object.texts.begin(), &name);
+        if (object.layout->HasName() && !(object.importedID && object.layout->IsA("MonoScript")))
+            object.texts.insert(object.texts.begin(), &name);
 }
 
 /// The second text of a class is for its second object.

@@ -45,9 +45,13 @@ void Transform::SetLocalRotation(const Quaternionf& rotation) {
     NotifyChanged(kRotationChanged);
 }
 
-void Transform::SetLocalScale(const Vector3f& scale) {
+void Transform::SetLocalScaleQuiet(const Vector3f& scale) {
     m_LocalScale = scale;
     RecalculateScaleType();
+}
+
+void Transform::SetLocalScale(const Vector3f& scale) {
+    SetLocalScaleQuiet(scale);
     NotifyChanged(kPositionChanged | kRotationChanged | kScaleChanged);
 }
 
@@ -379,10 +383,9 @@ int Transform::GetSupportedMessages() {
 
 void Transform::Awake(AwakeMode mode) {
     Super::Awake(mode);
-    if (mode & kAwakeLoaded)
-        InvalidateMatrices();
-    else
-        NotifyChanged(kPositionChanged | kRotationChanged | kScaleChanged);
+    if (mode & kAwakeLoaded) return InvalidateMatrices();
+    RecalculateScaleType(); // an animation may have written one axis
+    NotifyChanged(kPositionChanged | kRotationChanged | kScaleChanged);
 }
 
 void Transform::Reset() {

@@ -41,6 +41,10 @@ public:
     void SetLocalScale(const Vector3f& scale);
     void SetLocalTRS(const Vector3f& position, const Quaternionf& rotation, const Vector3f& scale);
     void SetLocalEulerAngles(const Vector3f& degrees);
+    // These tell nobody, for posing a whole hierarchy. Notify afterwards.
+    void SetLocalPositionQuiet(const Vector3f& position) { m_LocalPosition = position; }
+    void SetLocalRotationQuiet(const Quaternionf& unitRotation) { m_LocalRotation = unitRotation; }
+    void SetLocalScaleQuiet(const Vector3f& scale);
 
     // In the world.
     Vector3f GetPosition() const { return m_Father ? m_Father->TransformPoint(m_LocalPosition) : m_LocalPosition; }

@@ -234,7 +234,10 @@ void Rigidbody::TransformChanged(int change) {
     if (change & kParentChanged) manager.AddToDepthBucket(m_Transform->GetDepth(), m_BucketNode);
     if (!(change & (kPositionChanged | kRotationChanged))) return;
     PhysicsPose pose = GetTransformPose();
-    if (m_IsKinematic && change & kAnimatedPhysicsChanged) return manager.GetScene().SetKinematicTarget(m_Actor, pose);
+    if (m_IsKinematic && change & kAnimatedPhysicsChanged) {
+        m_IsAnimated = m_IsTransformBehind = true;
+        return manager.GetScene().SetKinematicTarget(m_Actor, pose);
+    }
     if (!(change & kPositionChanged)) pose.position = GetPosition();
     if (!(change & kRotationChanged)) pose.rotation = GetRotation();
     PlaceActor(pose);
@@ -260,6 +263,7 @@ bool Rigidbody::WriteSimulatedPose() {
 
 bool Rigidbody::WriteSteppedPose() {
     const bool isBehind = std::exchange(m_IsTransformBehind, false);
+    m_IsAnimated &= isBehind;
     const PhysicsScene& scene = GetPhysicsScene();
     if (m_IsKinematic ? !isBehind : scene.IsSleeping(m_Actor)) return false;
     m_PreviousPose = std::exchange(m_Pose, scene.GetPose(m_Actor));

@@ -88,7 +88,9 @@ public:
     void UpdateMassDistribution();
 
     // For the manager. Those that write say whether they moved the transform, which then is to be told.
-    bool IsShownBetweenSteps() const { return m_Interpolate != RigidbodyInterpolation::None && !m_IsKinematic; }
+    bool IsShownBetweenSteps() const {
+        return m_Interpolate != RigidbodyInterpolation::None && (!m_IsKinematic || m_IsAnimated);
+    }
     bool WriteSimulatedPose();
     bool WriteSteppedPose();
     bool WritePoseBetweenSteps(float sinceStep, float step);
@@ -119,6 +121,7 @@ private:
     PhysicsPose m_PreviousPose, m_Pose; // before and after the last step
     bool m_HasOwnCenterOfMass = false;
     bool m_WasPlaced = true;          // since the last step: there is no way between two poses to show
+    bool m_IsAnimated = false;        // kinematic, and an animation has moved it for the last step
     bool m_IsTransformBehind = false; // a kinematic body's transform is written only then
     bool m_IsPoseUntold = false;
 };

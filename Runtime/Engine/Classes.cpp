@@ -1,5 +1,7 @@
 #include "Runtime/Engine/Classes.h"
 
+#include "Runtime/Animation/Animation.h"
+#include "Runtime/Animation/AnimationManager.h"
 #include "Runtime/Audio/AudioFilters.h"
 #include "Runtime/Audio/AudioListener.h"
 #include "Runtime/Audio/AudioManager.h"
@@ -36,6 +38,7 @@
 #include "Runtime/Meshes/MeshRenderer.h"
 #include "Runtime/Meshes/OcclusionArea.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Meshes/SkinnedMeshRenderer.h"
 #include "Runtime/Particles/EllipsoidParticleEmitter.h"
 #include "Runtime/Particles/LineRenderer.h"
 #include "Runtime/Particles/MeshParticleEmitter.h"
@@ -84,6 +87,7 @@ void RegisterIncludedClasses() {
     RegisterClass<Mesh>();
     RegisterClass<MeshFilter>();
     RegisterClass<MeshRenderer>();
+    RegisterClass<SkinnedMeshRenderer>();
     RegisterClass<Nuvak::Scene>();
     RegisterClass<OcclusionArea>();
     RegisterClass<RenderManager>();
@@ -123,4 +127,7 @@ void RegisterIncludedClasses() {
     RegisterClass<AudioChorusFilter>();
     RegisterClass<AudioReverbFilter>();
     RegisterClass<AudioReverbZone>();
+    RegisterClass<AnimationManager>();
+    RegisterClass<AnimationClip>();
+    RegisterClass<Animation>();
 }

@@ -119,7 +119,7 @@ bool Player::RunFrame() {
     const bool isPictureLost = std::exchange(m_IsPictureLost, false);
     if (GetPlayerPauseState() == kPlayerRunning) {
         m_TouchMouse.Update(GetTouchInput(), GetInputManager(), GetInputEventQueue(), GetScreenManager().GetHeight());
-        PlayerLoop();
+        PlayerLoop(m_Jobs);
         m_HasNewPicture = true;
     } else if (isPictureLost) {
         RedrawFrame();

@@ -3,11 +3,13 @@
 
 #include "Platform/DesktopEvents.h"
 #include "Platform/Events.h"
+#include "Platform/SystemServices.h"
 #include "Platform/Window.h"
 #include "Runtime/Input/TouchMouse.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Settings/ScreenManager.h"
+#include "Runtime/Utilities/JobScheduler.h"
 
 #include <memory>
 #include <optional>
@@ -50,6 +52,7 @@ private:
 
     PersistentManager m_PersistentManager;
     PreloadManager m_PreloadManager;
+    JobScheduler m_Jobs{GetProcessorCount() - 1};
     std::unique_ptr<Window> m_Window;
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;

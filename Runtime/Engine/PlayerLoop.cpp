@@ -1,6 +1,7 @@
 #include "Runtime/Engine/PlayerLoop.h"
 
 #include "Platform/Window.h"
+#include "Runtime/Animation/AnimationManager.h"
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Camera/RenderManager.h"
@@ -14,6 +15,7 @@
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Meshes/SkinnedMeshRenderer.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Particles/TrailRenderer.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
@@ -58,12 +60,13 @@ void RedrawFrame() {
     GetFrameArena().Reset();
 }
 
-void PlayerLoop() {
+void PlayerLoop(JobScheduler& jobs) {
     TimeManager& time = GetTimeManager();
     InputManager& input = GetInputManager();
     DelayedCallManager& calls = GetDelayedCallManager();
     PhysicsManager& physics = GetPhysicsManager();
     AudioManager& audio = GetAudioManager();
+    AnimationManager& animations = *GetManager<AnimationManager>();
 
     time.Update();
     GetPreloadManager().Update();
@@ -77,6 +80,7 @@ void PlayerLoop() {
         if (step == 0) physics.BeforeFixedSteps();
         audio.FixedUpdate();
         GetFixedBehaviourManager().Update();
+        animations.Update();
         physics.FixedStep();
         calls.Update(kAfterFixedUpdate);
     }
@@ -85,6 +89,7 @@ void PlayerLoop() {
     const bool wasTyping = input.GetTextFieldInput();
     GetBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    animations.Update();
     physics.AfterUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
@@ -96,6 +101,7 @@ void PlayerLoop() {
     Renderer::SyncAllPendingWithScene();
     DeliverQueuedMessages();
     GetUpdateManager().Update();
+    SkinnedMeshRenderer::UpdateAllSkinning(jobs);
 
     Draw();
     calls.Update(kFrameEnd);

@@ -1,5 +1,6 @@
 #pragma once
 
+class JobScheduler;
 class Window;
 
 // A frame in its order: the picture of the one before is shown, the player waits, takes the input, and runs the loop.
@@ -8,7 +9,7 @@ class Window;
 void PresentFrame(Window& window);
 void WaitForNextFrame();
 /// Moves time on, lets everything in the game take its turn, and draws.
-void PlayerLoop();
+void PlayerLoop(JobScheduler& jobs);
 /// Only draws, for a paused game whose window has lost its picture.
 void RedrawFrame();
 

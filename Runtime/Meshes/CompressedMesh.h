@@ -1,46 +1,30 @@
-// The place that a stored mesh keeps for a packed form of its arrays. Meshes are stored plain, so it is always empty.
+// The packed form in which a mesh may store its arrays, at less precision. Colours and bind poses stay as they are.
 #pragma once
 
-#include "Runtime/Serialize/FieldKinds.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Meshes/PackedBitVector.h"
 
-#include <cstdint>
-#include <vector>
-
-struct PackedBitVectorFloat {
-    uint32_t m_NumItems = 0;
-    float m_Range = 0, m_Start = 0;
-    std::vector<uint8_t> m_Data;
-    uint8_t m_BitSize = 0;
-
-    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
-        transfer.Transfer(m_NumItems, "m_NumItems");
-        transfer.Transfer(m_Range, "m_Range");
-        transfer.Transfer(m_Start, "m_Start");
-        transfer.Transfer(m_Data, "m_Data");
-        transfer.Transfer(m_BitSize, "m_BitSize");
-        transfer.Align();
-    }
+/// The arrays of a mesh that are stored either plain or packed.
+struct PackableArrays {
+    std::vector<Vector3f> vertices, normals;
+    std::vector<Vector4f> tangents;
+    std::vector<Vector2f> uv, uv1;
+    std::vector<BoneInfluence> skin;
 };
-
-struct PackedBitVectorInt {
-    uint32_t m_NumItems = 0;
-    std::vector<uint8_t> m_Data;
-    uint8_t m_BitSize = 0;
-
-    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
-        transfer.Transfer(m_NumItems, "m_NumItems");
-        transfer.Transfer(m_Data, "m_Data");
-        transfer.Transfer(m_BitSize, "m_BitSize");
-        transfer.Align();
-    }
-};
-
-template <> constexpr std::string_view GetTypeName<PackedBitVectorFloat>() { return "PackedBitVector"; }
-template <> constexpr std::string_view GetTypeName<PackedBitVectorInt>() { return "PackedBitVector"; }
 
 struct CompressedMesh {
-    PackedBitVectorFloat m_Vertices, m_UV, m_BindPoses, m_Normals, m_Tangents;
-    PackedBitVectorInt m_Weights, m_NormalSigns, m_TangentSigns, m_BoneIndices, m_Triangles;
+    PackedBitVectorFloat m_Vertices;
+    PackedBitVectorFloat m_UV;                  ///< the first set, then the second
+    PackedBitVectorFloat m_BindPoses;           ///< read, but never written
+    PackedBitVectorFloat m_Normals, m_Tangents; ///< x and y; z follows from them and its sign
+    PackedBitVectorInt m_Weights;               ///< in 31ths, for each vertex until they add up or three are given
+    PackedBitVectorInt m_NormalSigns, m_TangentSigns, m_BoneIndices, m_Triangles;
+
+    void Compress(const PackableArrays& arrays, std::span<const uint16_t> indices);
+    /// Gives the indices as stored ones of `indexSize` bytes. False when some of it is damaged. Arrays may then be
+    /// missing, or of any length.
+    bool Decompress(PackableArrays& arrays, std::vector<Matrix4x4f>& bindPoses, std::vector<uint8_t>& indexBytes,
+                    size_t indexSize) const;
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(m_Vertices, "m_Vertices");

@@ -92,7 +92,6 @@ bool Mesh::SetVertices(std::span<const Vector3f> vertices) {
         repeatLast(m_Normals);
         repeatLast(m_Tangents);
         repeatLast(m_Skin);
-        ClearSkinCache();
     }
     const bool isFirst = m_Vertices.empty();
     m_Vertices.assign(vertices.begin(), vertices.end());
@@ -128,10 +127,7 @@ bool Mesh::SetColors(std::span<const ColorRGBAf> colors) {
 
 bool Mesh::SetColors32(std::span<const ColorRGBA32> colors) { return SetChannel(m_Colors, colors, "colors"); }
 
-bool Mesh::SetBoneWeights(std::span<const BoneInfluence> weights) {
-    ClearSkinCache();
-    return SetChannel(m_Skin, weights, "boneWeights");
-}
+bool Mesh::SetBoneWeights(std::span<const BoneInfluence> weights) { return SetChannel(m_Skin, weights, "boneWeights"); }
 
 // Triangles
 
@@ -281,7 +277,6 @@ void Mesh::CopyTransformed(const Mesh& source, const Matrix4x4f& matrix) {
     m_UV1 = source.m_UV1;
     m_Colors = source.m_Colors;
     m_Skin = source.m_Skin;
-    ClearSkinCache();
     m_Indices = source.m_Indices;
     m_SubMeshes = source.m_SubMeshes;
     m_LocalAABB = source.m_LocalAABB;
@@ -357,38 +352,6 @@ VertexStreamData Mesh::GetVertexStreams(uint32_t channels) const {
     return streams;
 }
 
-// Skin
-
-const void* Mesh::GetSkinInfluence(int bonesPerVertex) {
-    if (m_Skin.empty()) return nullptr;
-    if (bonesPerVertex == 4) return m_Skin.data();
-    if (bonesPerVertex == 1) {
-        if (m_OneBone.empty())
-            for (const BoneInfluence& influence : m_Skin) m_OneBone.push_back(influence.boneIndex[0]);
-        return m_OneBone.data();
-    }
-    if (bonesPerVertex != 2) return nullptr;
-    if (m_TwoBones.empty())
-        for (const auto& [weight, boneIndex] : m_Skin) {
-            const float sum = weight[0] + weight[1];
-            const float first = sum > 0 ? weight[0] / sum : 1;
-            m_TwoBones.push_back({{first, sum > 0 ? weight[1] / sum : 0}, {boneIndex[0], boneIndex[1]}});
-        }
-    return m_TwoBones.data();
-}
-
-void Mesh::ClearSkinCache() {
-    m_OneBone.clear();
-    m_TwoBones.clear();
-}
-
-int Mesh::GetMaxBoneIndex() const {
-    int greatest = 0;
-    for (const BoneInfluence& influence : m_Skin)
-        greatest = std::max(greatest, *std::ranges::max_element(influence.boneIndex));
-    return greatest;
-}
-
 // Physics
 
 bool Mesh::SetCollisionTriangles(std::span<const uint32_t> triangles) {
@@ -419,6 +382,7 @@ void Mesh::AwakeOnLoadingThread() {
 void Mesh::Awake(AwakeMode mode) {
     Super::Awake(mode);
     if (!(mode & kAwakeLoaded)) GeometryChanged();
+    NotifyUsers("OnDidModifyMesh"); // it may have been read anew
     if (gGfxDevice) GetVertexBuffer(GetAvailableChannels());
 }
 
@@ -487,24 +451,27 @@ bool Mesh::ReadIndices(std::span<const uint8_t> bytes, size_t indexSize) {
 }
 
 /// Makes what was read keep the promises of a mesh. Submeshes and channels that don't are left out.
-void Mesh::Validate(std::span<const uint8_t> indexBytes, size_t indexSize) {
+void Mesh::Validate(std::span<const uint8_t> indexBytes, size_t indexSize, bool isSound) {
     const bool hasSoundChannels = DropIncompleteChannels();
     const bool hasSoundIndices = ReadIndices(indexBytes, indexSize);
     const bool hasSoundCollision = CheckCollisionTriangles();
     if (!hasSoundCollision) m_CollisionTriangles.clear();
-    if (!hasSoundChannels || !hasSoundIndices || !hasSoundCollision)
+    if (!isSound || !hasSoundChannels || !hasSoundIndices || !hasSoundCollision)
         ReportMessage("The mesh '" + std::string(GetName()) + "' has damaged data. What doesn't fit is left out.",
                       kLogError, GetInstanceID());
 
-    for (BoneInfluence& influence : m_Skin)
-        for (int i = 0; i < 4; ++i)
-            if (influence.boneIndex[i] < 0 || static_cast<size_t>(influence.boneIndex[i]) >= m_BindPose.size())
-                influence.boneIndex[i] = 0, influence.weight[i] = 0;
-
     // The mesh may have been in use before.
-    ClearSkinCache();
     GeometryChanged();
     m_VerticesDirty = m_IndicesDirty = true;
+}
+
+void Mesh::SwapArrays(PackableArrays& arrays) {
+    m_Vertices.swap(arrays.vertices);
+    m_Normals.swap(arrays.normals);
+    m_Tangents.swap(arrays.tangents);
+    m_UV.swap(arrays.uv);
+    m_UV1.swap(arrays.uv1);
+    m_Skin.swap(arrays.skin);
 }
 
 template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer) {
@@ -513,11 +480,20 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
     int use16BitIndices = 1;
     transfer.Transfer(use16BitIndices, "m_Use16BitIndices");
     transfer.Transfer(m_SubMeshes, "m_SubMeshes");
-    uint8_t meshCompression = 0;
-    transfer.Transfer(meshCompression, "m_MeshCompression");
+    transfer.Transfer(m_MeshCompression, "m_MeshCompression");
     transfer.Align();
-    const auto* indices = reinterpret_cast<const uint8_t*>(m_Indices.data());
-    std::vector<uint8_t> indexBytes(indices, indices + m_Indices.size() * sizeof(uint16_t));
+
+    // The plain arrays of a packed mesh are stored empty.
+    CompressedMesh compressed;
+    PackableArrays setAside;
+    std::vector<uint8_t> indexBytes;
+    if (m_MeshCompression) {
+        SwapArrays(setAside);
+        if (std::is_same_v<TransferFunction, BinaryWriteTransfer>) compressed.Compress(setAside, m_Indices);
+    } else {
+        const auto* indices = reinterpret_cast<const uint8_t*>(m_Indices.data());
+        indexBytes.assign(indices, indices + m_Indices.size() * sizeof(uint16_t));
+    }
     transfer.Transfer(indexBytes, "m_IndexBuffer");
     transfer.Transfer(m_Vertices, "m_Vertices");
     transfer.Transfer(m_Skin, "m_Skin");
@@ -526,8 +502,14 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
     transfer.Transfer(m_UV1, "m_UV1");
     transfer.Transfer(m_Tangents, "m_Tangents");
     transfer.Transfer(m_Normals, "m_Normals");
-    CompressedMesh compressed;
     transfer.Transfer(compressed, "m_CompressedMesh");
+    const size_t indexSize = use16BitIndices ? 2 : 4;
+    bool isSound = true;
+    if (m_MeshCompression) {
+        if (TransferFunction::kIsReading) isSound = compressed.Decompress(setAside, m_BindPose, indexBytes, indexSize);
+        SwapArrays(setAside);
+    }
+
     transfer.Transfer(m_LocalAABB, "m_LocalAABB");
     transfer.Transfer(m_Colors, "m_Colors");
     transfer.Transfer(m_CollisionTriangles, "m_CollisionTriangles");
@@ -536,10 +518,7 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
     transfer.Transfer(collisionVertexCount, "m_CollisionVertexCount");
     TransferBits<MeshUsageFlags>(transfer, m_MeshUsageFlags, "m_MeshUsageFlags");
 
-    if constexpr (TransferFunction::kIsReading) {
-        if (meshCompression != 0) ReportMessage("Compressed meshes can't be read");
-        Validate(indexBytes, use16BitIndices ? 2 : 4);
-    }
+    if constexpr (TransferFunction::kIsReading) Validate(indexBytes, indexSize, isSound);
 }
 
 IMPLEMENT_CLASS(Mesh)

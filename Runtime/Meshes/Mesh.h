@@ -19,6 +19,8 @@
 #include <memory>
 #include <span>
 
+struct PackableArrays;
+
 struct SubMesh {
     IndexRange range;
     AABB localAABB;
@@ -99,6 +101,8 @@ public:
     void RecalculateNormals();
     /// Tightens the bounds, and makes a strip of each list that has one.
     void Optimize();
+    /// Stores the arrays packed, in about a third of the bytes and less exactly. That goes for copies too.
+    void SetCompressed(bool compressed) { m_MeshCompression = compressed; }
     /// Becomes the source with all its vertices moved by a matrix.
     void CopyTransformed(const Mesh& source, const Matrix4x4f& matrix);
 
@@ -114,10 +118,6 @@ public:
     bool UploadToVBO(uint32_t channels, VBO& buffer);
     /// The arrays that these channels of the vertex buffer are filled from.
     VertexStreamData GetVertexStreams(uint32_t channels) const;
-
-    /// The bones of each vertex as SkinVertices takes them, for 1, 2 or 4 bones a vertex; null without a skin.
-    const void* GetSkinInfluence(int bonesPerVertex);
-    int GetMaxBoneIndex() const;
 
     // What the mesh is for the physics kit: its triangles, or the hull around them. Null when it has no area.
     // These two are made once and shared, until the geometry changes.
@@ -147,8 +147,8 @@ private:
     bool DropIncompleteChannels();
     bool ReadIndices(std::span<const uint8_t> bytes, size_t indexSize);
     bool CheckCollisionTriangles() const;
-    void Validate(std::span<const uint8_t> indexBytes, size_t indexSize);
-    void ClearSkinCache();
+    void Validate(std::span<const uint8_t> indexBytes, size_t indexSize, bool isSound);
+    void SwapArrays(PackableArrays& arrays);
     void GeometryChanged() { m_Cooker.GeometryChanged(); }
     MeshCooker::Geometry GetCollisionGeometry() const { return {m_Vertices, m_CollisionTriangles}; }
     void DidModify(bool vertices, bool indices);
@@ -164,17 +164,11 @@ private:
     std::vector<uint16_t> m_Indices;
     std::vector<SubMesh> m_SubMeshes{1};
     AABB m_LocalAABB;
+    uint8_t m_MeshCompression = 0;
 
     std::vector<uint32_t> m_CollisionTriangles;
     int m_MeshUsageFlags = 0; // MeshUsageFlags: what is cooked while loading
     MeshCooker m_Cooker;
-
-    struct TwoBones {
-        float weight[2];
-        int boneIndex[2];
-    };
-    std::vector<TwoBones> m_TwoBones; // made from m_Skin when asked for
-    std::vector<int> m_OneBone;
 
     int m_OwnerID = 0; // the filter that it was copied for
     List<Object> m_Users;

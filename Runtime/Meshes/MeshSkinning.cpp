@@ -1,7 +1,23 @@
 #include "Runtime/Meshes/MeshSkinning.h"
 
+#include "Runtime/Meshes/Mesh.h"
+
+#include <bit>
 #include <cstring>
-#include <vector>
+
+SkinInfluences::SkinInfluences(std::span<const BoneInfluence> skin, int bonesPerVertex) {
+    const auto addWeight = [&](float weight) { m_Words.push_back(std::bit_cast<uint32_t>(weight)); };
+    for (const auto& [weight, boneIndex] : skin) {
+        if (bonesPerVertex == 4) std::ranges::for_each(weight, addWeight);
+        if (bonesPerVertex == 2) {
+            const float sum = weight[0] + weight[1];
+            addWeight(sum > 0 ? weight[0] / sum : 1);
+            addWeight(sum > 0 ? weight[1] / sum : 0);
+        }
+        m_Words.insert(m_Words.end(), boneIndex, boneIndex + bonesPerVertex);
+        for (const uint32_t index : boneIndex) m_MaxBoneIndex = std::max(m_MaxBoneIndex, index);
+    }
+}
 
 void DeformSkinnedMesh(const SkinMeshInfo& info) {
     // One matrix for each bone, so that a vertex blends at most four. Their room stays for the next mesh.

@@ -5,6 +5,7 @@
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Meshes/Scene.h"
+#include "Runtime/Meshes/VisibilityWatcher.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -40,6 +41,7 @@ void SendInOrder(const Nuvak::GameObject& gameObject, MessageIdentifier message)
 } // namespace
 
 Renderer::~Renderer() {
+    if (m_Watcher) m_Watcher->DetachRenderer(*this);
     if (m_Scene) m_Scene->RemoveRenderer(*this);
 }
 
@@ -117,17 +119,16 @@ void Renderer::BoundsChanged() {
     if (m_Scene) m_Scene->RendererChanged(*this);
 }
 
-void Renderer::UpdateVisibilityNode() {
+void Renderer::FillVisibilityNode(VisibilityNode& node) {
     const Transform* space = GetSpace();
     float scale = 1;
-    m_Node.worldMatrix = {};
-    m_Node.transformType =
-        space ? space->ComputeWorldMatrixAndUniformScale(m_Node.worldMatrix, scale) & ~ScaleTypeUnit : 0;
-    m_Node.inverseScale = 1 / scale;
-    m_Node.localBounds = GetLocalAABB();
-    if (!(m_Node.transformType & ScaleTypeNonUniform)) return SetUnevenScale(nullptr);
+    node.worldMatrix = {};
+    node.transformType = space ? space->ComputeWorldMatrixAndUniformScale(node.worldMatrix, scale) & ~ScaleTypeUnit : 0;
+    node.inverseScale = 1 / scale;
+    node.localBounds = GetLocalAABB();
+    if (!(node.transformType & ScaleTypeNonUniform)) return SetUnevenScale(nullptr);
     const Matrix4x4f unevenScale = space->GetWorldScaleMatrix(ScaleTypeNonUniform);
-    m_Node.localBounds = TransformAABBByMatrix4x4(m_Node.localBounds, unevenScale);
+    node.localBounds = TransformAABBByMatrix4x4(node.localBounds, unevenScale);
     SetUnevenScale(&unevenScale);
 }
 
@@ -177,8 +178,10 @@ void Renderer::SyncAllPendingWithScene() {
 }
 
 void Renderer::SendVisibilityMessage() {
+    const KeepDeletedObjects keep;
     SendInOrder(*GetGameObject(),
                 IsVisible() ? MessageIdentifier("OnBecameVisible") : MessageIdentifier("OnBecameInvisible"));
+    if (m_Watcher) m_Watcher->RecheckRendererVisibility();
 }
 
 void Renderer::SupportedMessagesDidChange(int messages) { m_WantsWillRenderObject = messages & kWantsWillRenderObject; }

@@ -11,6 +11,7 @@
 #include "Runtime/Scripting/ScriptArray.h"
 #include "Runtime/Shaders/Material.h"
 
+class VisibilityWatcher;
 namespace Nuvak {
 class Scene;
 }
@@ -62,6 +63,9 @@ public:
     bool IsVisible() const { return m_VisiblePlace.IsTaken(); }
     /// Says something only while the renderer is visible.
     const VisibilityNode& GetVisibilityNode() const { return m_Node; }
+    /// It hears when IsVisible changes, and of the renderer's end.
+    void SetWatcher(VisibilityWatcher* watcher) { m_Watcher = watcher; }
+    bool HasWatcher() const { return m_Watcher; }
     bool WantsWillRenderObject() const { return m_WantsWillRenderObject; }
 
     /// Draws one subset with the pass and the world matrix that the caller has set.
@@ -88,6 +92,8 @@ protected:
     void BoundsChanged();
     /// Its geometry is part of a combined mesh, which stands in the space of the batch's root.
     bool IsStaticallyBatched() const { return !m_SubsetIndices.empty(); }
+    /// All but the world bounds and the layer.
+    virtual void FillVisibilityNode(VisibilityNode& node);
     /// Tells the part of the scale that the node's world matrix lacks; null when it lacks nothing.
     virtual void SetUnevenScale(const Matrix4x4f*) {}
 
@@ -97,7 +103,6 @@ private:
 
     /// Null for the space of the world.
     const Transform* GetSpace() const;
-    void UpdateVisibilityNode();
     void UpdateSceneMembership();
     void LeaveScene();
     void SendVisibilityMessage();
@@ -118,6 +123,7 @@ private:
     bool m_IsNodeStale = true;
     VisibilityNode m_Node;
     Nuvak::Scene* m_Scene = nullptr; // that it is in
+    VisibilityWatcher* m_Watcher = nullptr;
     ListPlace m_ScenePlace, m_VisiblePlace;
     ListNode<Renderer> m_PendingNode{*this};
 };

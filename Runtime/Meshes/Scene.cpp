@@ -1,6 +1,12 @@
 #include "Runtime/Meshes/Scene.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Meshes/VisibilityWatcher.h"
+
+WalkedList<VisibilityWatcher*>& GetWatchersOfBounds() {
+    static auto* watchers = new WalkedList<VisibilityWatcher*>; // they may outlast a level, and with it the scene
+    return *watchers;
+}
 
 namespace Nuvak {
 
@@ -35,19 +41,32 @@ Scene::CullRecord Scene::Refresh(Renderer& renderer) {
 }
 
 void Scene::Cull(const Frustum& frustum, uint32_t cullingMask, std::vector<Renderer*>& visible) {
+    GetWatchersOfBounds().Walk([&](VisibilityWatcher* watcher) { watcher->CullBounds(frustum, cullingMask); });
     const size_t first = visible.size();
     m_Renderers.Walk([&](CullRecord record) {
         if (record.isStale) record = Refresh(*record.renderer);
         if (record.layerMask & cullingMask && AABBInsideFrustum(record.bounds, frustum))
             visible.push_back(record.renderer);
     });
-    for (Renderer* renderer : std::span(visible).subspan(first))
-        if (renderer->m_Scene == this) MakeVisible(*renderer);
+    bool hasWokenWatcher = false;
+    for (Renderer* renderer : std::span(visible).subspan(first)) {
+        if (renderer->m_Scene != this) continue;
+        hasWokenWatcher |= renderer->HasWatcher() && !renderer->IsVisible();
+        MakeVisible(*renderer);
+    }
+    if (!hasWokenWatcher) return;
+
+    // An animation that comes into view has moved its renderers just now.
+    for (Renderer* renderer : std::span(visible).subspan(first)) {
+        if (renderer->m_Scene != this || !m_Renderers[renderer->m_ScenePlace].isStale) continue;
+        Refresh(*renderer);
+        MakeVisible(*renderer);
+    }
 }
 
 void Scene::MakeVisible(Renderer& renderer) {
     renderer.m_WasSeenThisFrame = true;
-    if (std::exchange(renderer.m_IsNodeStale, false)) renderer.UpdateVisibilityNode();
+    if (std::exchange(renderer.m_IsNodeStale, false)) renderer.FillVisibilityNode(renderer.m_Node);
     if (renderer.IsVisible()) return;
     m_Visible.Join(renderer.m_VisiblePlace, &renderer);
     renderer.SupportedMessagesDidChange(renderer.GetGameObject()->ComputeSupportedMessages());
@@ -64,6 +83,7 @@ void Scene::EndFrameVisibility() {
     m_Visible.Walk([&](Renderer* renderer) {
         if (!std::exchange(renderer->m_WasSeenThisFrame, false)) MakeInvisible(*renderer);
     });
+    GetWatchersOfBounds().Walk([](VisibilityWatcher* watcher) { watcher->EndFrameVisibility(); });
 }
 
 void Scene::ReleaseAllVisibilityNodes() {

@@ -140,6 +140,7 @@ template <class S>
 ScriptClass DescribeScriptClass(std::string_view name, std::initializer_list<void (*)(ScriptClass&)> traits) {
     ScriptClass scriptClass;
     scriptClass.name = name;
+    scriptClass.instanceSize = sizeof(S);
     if constexpr (!std::is_abstract_v<S>)
         scriptClass.create = []() -> std::unique_ptr<Script> { return std::make_unique<S>(); };
     scriptClass.isInstance = [](const Script& script) { return dynamic_cast<const S*>(&script) != nullptr; };

@@ -24,6 +24,7 @@ template <class TransferFunction> using ScriptTransfer = void (Script::*)(Transf
 
 struct ScriptClass {
     std::string_view name;
+    size_t instanceSize = 0;
     std::unique_ptr<Script> (*create)() = nullptr;      ///< null for an abstract class
     bool (*isInstance)(const Script& script) = nullptr; ///< of this class or one derived from it
     void (*resetStatics)() = nullptr;                   ///< null for a class without SCRIPT_STATICS

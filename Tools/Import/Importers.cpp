@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+std::vector<Object*> ImportClip(const ImportedFile& file);
 std::vector<Object*> ImportFont(const ImportedFile& file);
 std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
@@ -27,6 +28,7 @@ Material:
 std::vector<Importer>& GetImporters() {
     // clang-format off
     static std::vector<Importer> importers = {
+        {"clip", &ImportClip},
         {"level", &ImportLevel},
         {"model", &ImportModel},
         {"obj", &ImportOBJ},

@@ -124,7 +124,6 @@ TEST(Mesh, DamagedDataKeepsIndicesInBounds) {
             ASSERT_LT(static_cast<int>(index), loaded->GetVertexCount());
         loaded->RecalculateNormals();
         loaded->RecalculateBounds();
-        ASSERT_LE(loaded->GetMaxBoneIndex(), 1);
     }
     SetConsoleOutputStream(stdout);
 }
