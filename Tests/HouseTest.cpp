@@ -141,3 +141,14 @@ TEST(House, KitsStayInTheirRooms) {
             EXPECT_TRUE(file.starts_with(kit.room))
                 << file << " reaches " << kit.headers[0] << " from outside " << kit.room;
 }
+
+// The cache of imports would not see such a file change.
+TEST(House, ImportersReadNoFileBehindTheToolsBack) {
+    for (const auto& entry : std::filesystem::directory_iterator(GetSourceFolder() + "/Tools/Import")) {
+        if (entry.path().stem() == "Importers" || entry.path().stem() == "ImportCache") continue;
+        std::ifstream text(entry.path());
+        for (std::string line; std::getline(text, line);)
+            EXPECT_TRUE(line.find("ReadWholeFile") == line.npos && line.find("ifstream") == line.npos)
+                << entry.path() << " must use ImportedFile::ReadOtherFile";
+    }
+}
