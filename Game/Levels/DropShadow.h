@@ -8,8 +8,8 @@ class Mesh;
 /// land. The spot is a strip along x whose columns each feel for the ground, so it bends over crests and through dips.
 class DropShadow : public Script {
 public:
-    Vector2 Radii = {40, 20}; ///< along x and z
-    float Opacity = 0.5f;
+    Vector2 Radii = {44, 24}; ///< along x and z
+    float Opacity = 0.55f;
     float FadeHeight = 400; ///< from where on nothing is left of it
     SCRIPT_FIELDS(Radii, Opacity, FadeHeight)
 
