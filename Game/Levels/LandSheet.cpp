@@ -135,7 +135,7 @@ private:
 
     void PlantOne(const Planting& planting, const Facet& facet) {
         const float lift = Draw(m_Random, planting.Lift);
-        if (lift == 0 && GetNormal(facet).y < kSteepestSoil) return;
+        if (lift == 0 && !planting.Clings && GetNormal(facet).y < kSteepestSoil) return;
         const Vector3 weights = m_Random.BarycentricWeights();
         FacetCorner place = {{0, lift, 0}, facet[0].uv};
         for (int i = 0; const FacetCorner& corner : facet) {

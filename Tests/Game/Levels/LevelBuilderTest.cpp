@@ -51,7 +51,11 @@ std::optional<float> GetSolidHeight(float x) {
     return Physics::Raycast({x, 2000, 0}, -Vector3::kUp, hit) ? std::optional(hit.point.y) : std::nullopt;
 }
 
-size_t CountObjects() { return Object::FindAllDerivedObjects(Object::kClassID).size(); }
+std::map<int, int> CountObjects() {
+    std::map<int, int> byClass;
+    for (const Object* object : FindAllObjects<Object>()) ++byClass[object->GetClassID()];
+    return byClass;
+}
 
 } // namespace
 
@@ -145,8 +149,9 @@ TEST_F(LevelBuilderTest, ChangingTheLandscapeUsesUpNothing) {
         for (int theme = 0; theme < kThemeCount; ++theme) Build(theme, Hills); // all in one frame
         RunFrames();
     };
+    RunFrames(30); // until the effects that warm up the driver are gone
     buildAll();
-    const size_t objects = CountObjects();
+    const std::map<int, int> objects = CountObjects();
     for (int i = 0; i < 3; ++i) buildAll();
     EXPECT_EQ(CountObjects(), objects);
 }
@@ -157,7 +162,7 @@ TEST_F(LevelBuilderTest, NoThemeOnlyClearsTheGround) {
     EXPECT_FALSE(GetSolidHeight(0));
     EXPECT_EQ(GetDrawnHeight(7, 0), -kInfinity);
     EXPECT_EQ(LevelBuilder::Get()->GetCurrentIndex(), 1);
-    EXPECT_EQ(Script::GetTransform(Script::Find("End piece(Clone)")).GetPosition(), (Vector3{2300, Hills(2200), 0}));
+    EXPECT_EQ(Script::GetTransform(Script::Find("End piece")).GetPosition(), (Vector3{2300, Hills(2200), 0}));
 }
 
 TEST_F(LevelBuilderTest, ScattersCloudsOnlyWhenAsked) {
