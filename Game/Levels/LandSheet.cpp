@@ -12,6 +12,12 @@ constexpr int kMostCorners = 1000; ///< of a row, whatever the outline's width
 
 float Draw(RandomGenerator& random, Vector2 bounds) { return random.Range(bounds.x, bounds.y); }
 
+/// From anywhere between the start and the finish.
+bool IsTooSmallToSee(float halfHeight, float x) {
+    constexpr float kFurthestCamera = 2400, kSightPerHeight = 110;
+    return std::abs(x) - kFurthestCamera > kSightPerHeight * halfHeight;
+}
+
 /// One line of hills, drawn by lot.
 class Hills {
 public:
@@ -145,6 +151,7 @@ private:
         const float bearing = RadiansToDegrees(std::atan2(place.position.x, place.position.z));
         const Quaternion turn = EulerDegreesToQuaternion({0, lift > 0 ? bearing : m_Random.Range(0, 360), 0});
         const Vector3 size = Vector3::kOne * Draw(m_Random, planting.Size);
+        if (IsTooSmallToSee(planting.Model->GetBounds().extent.y * size.y, place.position.x)) return;
         m_Painter.AddModel(*planting.Model, Matrix4x4().SetTRS(place.position, turn, size), [&](const Vector3& point) {
             return FacetCorner{point, place.uv, place.haze};
         });

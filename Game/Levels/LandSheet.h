@@ -19,7 +19,7 @@ struct Planting {
     int Clump = 1;     ///< the most in one
     Vector2 Size = {1, 1};
     Vector2 Lift = {0, 0}; ///< above the land: clouds, which show the level their long side
-    bool Clings = false; ///< to steep land too
+    bool Clings = false;   ///< to steep land too
     SCRIPT_FIELDS(Model, Every, Clump, Size, Lift, Clings)
 };
 

@@ -22,7 +22,9 @@ constexpr int kThemeCount = 3;
 
 float Hills(float x) { return 70 * std::sin(x / 260) + 110 * std::sin(x / 700 + 1); }
 /// As steep, as high and as low as the editor draws.
-float Gorges(float x) { return std::clamp(1400 * std::sin(x / 520), -GameState::GroundExtent, GameState::GroundExtent); }
+float Gorges(float x) {
+    return std::clamp(1400 * std::sin(x / 520), -GameState::GroundExtent, GameState::GroundExtent);
+}
 
 /// The height of the highest triangle that is drawn at a place.
 float GetDrawnHeight(float x, float z) {
