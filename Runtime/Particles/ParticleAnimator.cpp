@@ -12,6 +12,16 @@ Vector3f PickWithin(const Vector3f& extent, RandomGenerator& random) {
 /// What a factor for a second comes to in a frame.
 float OverFrame(float factor, float deltaTime) { return std::pow(std::max(factor, 0.0f), deltaTime); }
 
+ColorRGBA32 GetColorAtAge(const Gradient& colors, const Particle& particle) {
+    // Energy counts down, so the keys are counted from the last. In this order of `min`, no number means birth.
+    constexpr int kLastKey = Gradient::kKeyCount - 1;
+    const float stepsLeft = std::min(kLastKey - kMathEpsilon, particle.energy * kLastKey / particle.startEnergy);
+    const int wholeSteps = static_cast<int>(stepsLeft);
+    const int weight = static_cast<int>((stepsLeft - static_cast<float>(wholeSteps)) * 255 + 0.5f);
+    const auto key = static_cast<size_t>(kLastKey - wholeSteps);
+    return Blend(colors.keys[key], colors.keys[key - 1], static_cast<uint32_t>(weight));
+}
+
 } // namespace
 
 ParticleAnimator::ColorAnimation ParticleAnimator::GetColorAnimation() const {
@@ -34,16 +44,6 @@ Vector3f ParticleAnimator::GetRotationAxis(bool inWorldSpace) const {
                         : transform.InverseTransformDirection(m_WorldRotationAxis) + m_LocalRotationAxis;
 }
 
-inline ColorRGBA32 ParticleAnimator::GetColorAtAge(const Particle& particle) const {
-    // Energy counts down, so the keys are counted from the last. In this order of `min`, no number means birth.
-    constexpr int kLastKey = Gradient::kKeyCount - 1;
-    const float stepsLeft = std::min(kLastKey - kMathEpsilon, particle.energy * kLastKey / particle.startEnergy);
-    const int wholeSteps = static_cast<int>(stepsLeft);
-    const int weight = static_cast<int>((stepsLeft - static_cast<float>(wholeSteps)) * 255 + 0.5f);
-    const auto key = static_cast<size_t>(kLastKey - wholeSteps);
-    return Blend(m_Colors.keys[key], m_Colors.keys[key - 1], static_cast<uint32_t>(weight));
-}
-
 void ParticleAnimator::Update(ParticleArray& particles, ParticleEmitterInfo& info, float deltaTime) {
     if (particles.empty()) {
         if (ShouldAutodestruct(info)) Autodestruct::DestroySoon(*GetGameObject());
@@ -60,12 +60,16 @@ void ParticleAnimator::Update(ParticleArray& particles, ParticleEmitterInfo& inf
     const bool isPushedAtRandom = randomPush != Vector3f::kZero, turns = turn != Vector3f::kZero;
     RandomGenerator& random = GetParticleRandom().forces;
 
+    // The loop reads only locals: for all that the compiler knows, a particle's colour bytes could be any member.
+    const bool animatesColor = m_DoesAnimateColor;
+    const Gradient colors = m_Colors;
     ParticleBounds bounds;
-    for (size_t i = 0; i < particles.size();) {
-        Particle& particle = particles[i];
+    auto end = particles.end();
+    for (auto next = particles.begin(); next != end;) {
+        Particle& particle = *next;
         particle.energy -= deltaTime;
         if (!(particle.energy > 0)) {
-            KillParticle(particles, i);
+            particle = *--end;
             continue;
         }
         Vector3f velocity = particle.velocity * damping + push;
@@ -76,9 +80,10 @@ void ParticleAnimator::Update(ParticleArray& particles, ParticleEmitterInfo& inf
         particle.size *= growth;
         particle.rotation += particle.angularVelocity * deltaTime;
         bounds.Encapsulate(particle);
-        if (m_DoesAnimateColor) particle.color = GetColorAtAge(particle);
-        ++i;
+        if (animatesColor) particle.color = GetColorAtAge(colors, particle);
+        ++next;
     }
+    particles.erase(end, particles.end());
     info.bounds = bounds;
 }
 

@@ -27,7 +27,6 @@ public:
 
 private:
     Vector3f GetRotationAxis(bool inWorldSpace) const;
-    ColorRGBA32 GetColorAtAge(const Particle& particle) const;
 
     bool m_DoesAnimateColor = true;
     Gradient m_Colors = {

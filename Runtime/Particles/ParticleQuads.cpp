@@ -15,7 +15,7 @@ Corners GetSquare(const Vector3f& middle, const Vector3f& toFirst, const Vector3
     return {middle + toFirst, middle + toSecond, middle - toFirst, middle - toSecond};
 }
 
-Corners GetBillboard(const Particle& particle, const ParticleView& view) {
+inline Corners GetBillboard(const Particle& particle, const ParticleView& view) {
     const Vector3f middle = TransformPoint3x4(view.toCamera, particle.position);
     const float half = GetHalfSize(particle, middle.z, view);
     float x = half, y = half; // of the top right corner
@@ -53,12 +53,10 @@ Corners GetStretchedQuad(const Particle& particle, const ParticleView& view, con
     return {start + side, end + side, end - side, start - side};
 }
 
-void WriteQuads(std::span<const Particle> particles, const UVAnimation& uvAnimation, ParticleVertex* vertex,
-                const auto& getCorners) {
-    const bool hasTiles = uvAnimation.xTile * uvAnimation.yTile > 1;
+void WriteQuads(std::span<const Particle> particles, ParticleVertex* vertex, auto getCorners, auto getTile) {
     for (const Particle& particle : particles) {
         const Corners corners = getCorners(particle);
-        const Rectf tile = hasTiles ? uvAnimation.GetTile(particle) : Rectf{0, 0, 1, 1};
+        const Rectf tile = getTile(particle);
         const float right = tile.x + tile.width, top = tile.y + tile.height;
         const ColorRGBA32 color = particle.color;
         *vertex++ = {corners[0], Vector3f::kForward, color, {tile.x, top}};
@@ -104,7 +102,14 @@ void SortFarToNear(ParticleArray& particles, const Matrix4x4f& toCamera) {
 void BuildParticleQuads(std::span<const Particle> particles, const ParticleStyle& style, const ParticleView& view,
                         ParticleVertex* vertices) {
     // The loops work on copies, which no vertex that they write can be part of.
-    const auto write = [&](auto getCorners) { WriteQuads(particles, style.uvAnimation, vertices, getCorners); };
+    const auto write = [&](auto getCorners) {
+        const UVAnimation& tiles = style.uvAnimation;
+        if (tiles.xTile * tiles.yTile > 1)
+            WriteQuads(particles, vertices, getCorners,
+                       [&](const Particle& particle) { return tiles.GetTile(particle); });
+        else
+            WriteQuads(particles, vertices, getCorners, [](const Particle&) { return Rectf{0, 0, 1, 1}; });
+    };
     const auto writeAligned = [&](const Vector3f& right, const Vector3f& up) {
         write([view, right = TransformDirection3x3(view.toCamera, right),
                up = TransformDirection3x3(view.toCamera, up)](const Particle& particle) {
