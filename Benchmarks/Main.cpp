@@ -73,6 +73,7 @@ void BenchmarkVertexKernels();
 void BenchmarkTransforms();
 void BenchmarkDraws();
 void BenchmarkImageFiles();
+void BenchmarkMixer();
 void BenchmarkLevelReading();
 void BenchmarkScripts();
 void BenchmarkRenderLoop();
@@ -89,6 +90,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Transforms", BenchmarkTransforms},
     {"Small draws", BenchmarkDraws},
     {"Image files", BenchmarkImageFiles},
+    {"Mixer", BenchmarkMixer},
     {"Level reading", BenchmarkLevelReading},
     {"Scripts", BenchmarkScripts},
     {"Render loop", BenchmarkRenderLoop},

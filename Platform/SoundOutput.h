@@ -12,6 +12,9 @@ public:
     /// Fills a buffer with left and right samples in turn.
     using Source = std::function<void(std::span<float> samples)>;
 
+    /// 12 ms: short enough not to be noticed, long enough for a busy machine.
+    static constexpr int kUsualBufferFrames = 512;
+
     /// Null, after one line on the console, on a machine that has no sound.
     static std::unique_ptr<SoundOutput> Open(int sampleRate, int bufferFrames, Source source);
     /// The source is not called any more once it returns.

@@ -4,8 +4,11 @@
 #include "Platform/EventFile.h"
 #include "Platform/Folders.h"
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/Audio/AudioManager.h"
+#include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Engine/Player.h"
 #include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
 #include <algorithm>
@@ -28,6 +31,7 @@ constexpr const char* kHelp = R"(Plays the game.
                                 15 touch 0 up
                                 20 key left ctrl down
   --picture FRAME=FILE.png  keeps what a frame shows; may stand several times
+  --sound FILE.wav          keeps what an automatic run sounds like
   --help                    this text
 
 The mouse is a finger. Hold Alt for a second one, mirrored at the middle of the window, to tilt the device with the
@@ -36,7 +40,7 @@ arrow keys, or to shake it with S.
 With SDL_VIDEODRIVER=offscreen all this needs no display.
 )";
 
-constexpr std::string_view kOptionsWithValue[] = {"--data", "--home", "--frames", "--events", "--picture"};
+constexpr std::string_view kOptionsWithValue[] = {"--data", "--home", "--frames", "--events", "--picture", "--sound"};
 
 struct Options {
     std::string dataPath = JoinPath(GetBundlePath(), "Data");
@@ -44,6 +48,7 @@ struct Options {
     std::optional<int> frames;
     std::optional<EventFile> events;
     std::map<int, std::string> pictures; // files by frame
+    std::optional<std::string> soundPath;
     bool wantsHelp = false;
 };
 
@@ -72,6 +77,8 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
             options.dataPath = std::filesystem::absolute(value).lexically_normal();
         } else if (option == "--home") {
             options.homePath = std::filesystem::absolute(value);
+        } else if (option == "--sound") {
+            options.soundPath = std::filesystem::absolute(value);
         } else if (option == "--frames") {
             options.frames = ParseCount(value, option);
         } else if (option == "--events") {
@@ -84,6 +91,7 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
                 std::filesystem::absolute(value.substr(equals + 1));
         }
     }
+    if (options.soundPath && !options.frames) throw std::runtime_error("--sound needs --frames");
     return options;
 }
 
@@ -91,6 +99,12 @@ void TakePictureIfWanted(Options& options, int frame) {
     const auto picture = options.pictures.extract(frame);
     if (picture && !SaveScreenshot(picture.mapped()))
         throw std::runtime_error("'" + picture.mapped() + "' can't be written");
+}
+
+void SaveSound(std::span<const float> samples, const std::string& path) {
+    const std::vector<uint8_t> bytes = EncodeWave(samples, 2, kOutputRate);
+    if (!WriteBufferToNewFile(bytes.data(), bytes.size(), path))
+        throw std::runtime_error("'" + path + "' can't be written");
 }
 
 void Play(Options& options) {
@@ -104,12 +118,15 @@ void Play(Options& options) {
     PlayerPrefs::Open(options.homePath || !options.frames ? GetPreferencesPath() : "");
 
     const std::unique_ptr<Player> player = Player::Start(options.dataPath);
+    std::vector<float> sound;
     for (int frame = 0; frame != options.frames; ++frame) {
         if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());
         if (!player->RunFrame()) break;
         TakePictureIfWanted(options, frame);
+        if (options.soundPath) std::ranges::copy(GetAudioManager().GetFrameSound(), std::back_inserter(sound));
         if (clock) clock->Advance(1.0 / 30);
     }
+    if (options.soundPath) SaveSound(sound, *options.soundPath);
     if (options.pictures.empty()) return;
     const auto& [frame, path] = *options.pictures.begin();
     throw std::runtime_error("The run ended before frame " + std::to_string(frame) + ", so there is no '" + path + "'");

@@ -14,8 +14,8 @@ void AudioManager::Awake(AwakeMode mode) {
 }
 
 void AudioManager::OpenOutput() {
-    constexpr int kUsualFrames = 512, kFewestFrames = 64, kMostFrames = 8192;
-    const int frames = m_DSPBufferSize == 0 ? kUsualFrames : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
+    constexpr int kFewestFrames = 64, kMostFrames = 8192;
+    const int frames = m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
     m_Output = SoundOutput::Open(kOutputRate, frames, [this](std::span<float> samples) { m_Mixer.Render(samples); });
 }
 
@@ -37,6 +37,10 @@ void AudioManager::Update() {
 
     const auto lock = m_Mixer.Lock(); // all starts of a frame count from one moment
     for (AudioSource& source : m_PlayingSources) source.StartScheduled(m_Mixer.GetClock());
+}
+
+void AudioManager::EndFrame() {
+    if (!m_Output) m_Mixer.RenderOffline(m_FrameSound);
 }
 
 void AudioManager::UpdateReverb() {

@@ -1,5 +1,6 @@
 // Owns the mixer and its way to the speakers, and once a frame tells it what the sources, the listener and the reverb
-// zones have become. On a driven clock there are no speakers: the player asks for each frame's sound.
+// zones have become. Without speakers, and on a driven clock, the mix goes on all the same: each of the player's
+// frames renders a thirtieth of a second into memory.
 #pragma once
 
 #include "Platform/SoundOutput.h"
@@ -23,10 +24,12 @@ public:
     /// Holds all sound, and lets it go on from there.
     void SetPause(bool isPaused) { m_Mixer.SetHeld(isPaused); }
 
-    /// Renders the sound of one frame of a driven run.
-    void RenderDrivenFrame() { m_Mixer.RenderOffline(m_FrameSound); }
-    /// Left and right samples in turn.
-    std::span<const float> GetDrivenFrame() const { return m_FrameSound; }
+    /// From here on the machine's speakers take the mix, if it has any. It awakes with them unless the clock is driven.
+    void OpenOutput();
+    /// After each of the player's frames, a paused one too.
+    void EndFrame();
+    /// What the last frame sounded like without speakers: left and right samples in turn.
+    std::span<const float> GetFrameSound() const { return m_FrameSound; }
 
     Mixer& GetMixer() { return m_Mixer; }
     float GetDopplerFactor() const { return m_DopplerFactor; }
@@ -43,7 +46,6 @@ private:
     /// Those above stereo are played as stereo.
     enum SpeakerMode : int32_t { kMono = 1, kStereo = 2 };
 
-    void OpenOutput();
     void UpdateReverb();
 
     float m_Volume = 1;

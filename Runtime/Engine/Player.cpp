@@ -1,6 +1,7 @@
 #include "Runtime/Engine/Player.h"
 
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Engine/GlobalManagers.h"
@@ -125,6 +126,7 @@ bool Player::RunFrame() {
         RedrawFrame();
         m_HasNewPicture = true;
     }
+    GetAudioManager().EndFrame();
     FollowOrientation();
     return !GetInputManager().IsQuitRequested();
 }

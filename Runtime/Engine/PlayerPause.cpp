@@ -1,6 +1,7 @@
 #include "Runtime/Engine/PlayerPause.h"
 
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -14,6 +15,7 @@ void PausePlayer(PlayerPauseState state) {
     if (!GetManager<BuildSettings>()) return;
     s_State = state;
     GetTimeManager().MarkResumed();
+    GetAudioManager().SetPause(state != kPlayerRunning);
     if (state != kPlayerPausedQuietly) BroadcastToActiveGameObjects("OnApplicationPause", state == kPlayerPaused);
 }
 

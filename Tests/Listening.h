@@ -1,0 +1,22 @@
+// Tones to play, and ways to measure what comes out.
+#pragma once
+
+#include "Runtime/AudioKit/AudioTypes.h"
+
+#include <span>
+#include <vector>
+
+inline constexpr float kToneLevel = 0.5f;
+
+std::vector<float> MakeSine(float frequency, float seconds, int sampleRate = kOutputRate);
+
+enum Side { kLeft, kRight };
+/// Of a mix, from a time on.
+std::vector<float> GetSide(std::span<const float> mix, Side side, float fromSeconds = 0);
+
+/// That of a sine with the same power.
+float MeasureLevel(std::span<const float> samples);
+/// By the crossings of zero.
+float MeasureFrequency(std::span<const float> samples);
+/// The sharpest bend between three samples. A tone of 441 Hz has 0.002; a click has many times that.
+float MeasureSharpestBend(std::span<const float> samples);
