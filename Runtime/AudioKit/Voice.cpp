@@ -58,42 +58,45 @@ void Voice::Mix(std::span<float> mix, std::span<float> secondMix) {
         // Only a sound's own beginning is made to start from silence.
         if (m_Position == 0 && !m_Settings.loops) m_Gains = m_Settings.gains;
     }
+    if (!HasFramesFor(2 * kBlockFrames)) return FadeOut(mix); // while there is still something to fade
     const size_t frames = mix.size() / 2;
     m_Pitch = Glide(m_Pitch, m_Settings.pitch, frames);
     const SpeakerGains gains =
         m_Gains.Map(m_Settings.gains, [&](float now, float set) { return Glide(now, set, frames); });
-    if (!Add(mix, gains)) {
-        m_Gains = {};
-        return;
-    }
+    Add(mix, gains);
     if (!secondMix.empty()) Add(secondMix, gains);
     m_Gains = gains;
     Advance(frames);
 }
 
 void Voice::FadeOut(std::span<float> mix) {
-    if (m_HasBegun && !m_HasEnded) Add(mix, {});
+    if (m_HasBegun && !m_HasEnded && HasFramesFor(kBlockFrames)) Add(mix, {});
     m_Gains = {};
 }
 
-int64_t Voice::GetStep() const {
-    const double step = static_cast<double>(m_Pitch) * m_Sound->format.sampleRate / kOutputRate;
+int64_t Voice::GetStep(float pitch) const {
+    const double step = static_cast<double>(pitch) * m_Sound->format.sampleRate / kOutputRate;
     return std::llround(std::clamp<double>(step, -kLongestStep, kLongestStep) * 0x1p32);
 }
 
-bool Voice::Add(std::span<float> mix, const SpeakerGains& endGains) const {
-    const int64_t step = GetStep();
+bool Voice::HasFramesFor(size_t mixFrames) const {
+    if (!m_Stream) return true;
+    const int64_t fastestStep = std::max(GetStep(m_Pitch), GetStep(m_Settings.pitch));
+    const int64_t end = ((m_Position + fastestStep * static_cast<int64_t>(mixFrames)) >> kFractionBits) + 3;
+    return m_Stream->HasFramesBefore(m_LoopedFrames + end);
+}
+
+void Voice::Add(std::span<float> mix, const SpeakerGains& endGains) const {
+    const int64_t step = GetStep(m_Pitch);
     const int64_t endPosition = m_Position + step * std::ssize(mix) / 2;
     const int64_t first = (std::min(m_Position, endPosition) >> kFractionBits) - 1;
     const int64_t end = (std::max(m_Position, endPosition) >> kFractionBits) + 3;
-    if (m_Stream && !m_Stream->HasFramesBefore(m_LoopedFrames + end)) return false;
-    if (m_Gains.GetLoudest() == 0 && endGains.GetLoudest() == 0) return true;
+    if (m_Gains.GetLoudest() == 0 && endGains.GetLoudest() == 0) return;
 
     float scratch[2 * (kBlockFrames * kLongestStep + 8)];
     const auto resample = m_Sound->format.channels == 1 ? &Resample<1> : &Resample<2>;
     resample(GetFrames(first, end - first, scratch), m_Position - ((first + 1) << kFractionBits), step, m_Gains,
              endGains, mix);
-    return true;
 }
 
 const float* Voice::GetFrames(int64_t first, int64_t count, float* scratch) const {
@@ -115,7 +118,7 @@ const float* Voice::GetFrames(int64_t first, int64_t count, float* scratch) cons
 
 void Voice::Advance(size_t frames) {
     const int64_t length = m_Sound->format.frames << kFractionBits;
-    m_Position += GetStep() * static_cast<int64_t>(frames);
+    m_Position += GetStep(m_Pitch) * static_cast<int64_t>(frames);
     if (m_Position < 0 || m_Position >= length) {
         const int64_t wrapped = Wrap(m_Position, length);
         m_LoopedFrames += (m_Position - wrapped) >> kFractionBits;

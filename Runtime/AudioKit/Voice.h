@@ -35,9 +35,10 @@ public:
 private:
     static constexpr int kFractionBits = 32;
 
-    int64_t GetStep() const;
+    int64_t GetStep(float pitch) const;
     /// False when the stream hasn't got that far.
-    bool Add(std::span<float> mix, const SpeakerGains& endGains) const;
+    bool HasFramesFor(size_t mixFrames) const;
+    void Add(std::span<float> mix, const SpeakerGains& endGains) const;
     const float* GetFrames(int64_t first, int64_t count, float* scratch) const;
     void Advance(size_t frames);
 

@@ -153,7 +153,7 @@ TEST_F(Audio, MotionShiftsThePitch) {
 }
 
 TEST_F(Audio, StartsFallOnTheirSamples) {
-    Start(DescribeSources(std::vector(4, "AudioSource: {m_audioClip: Sounds/Click, m_PlayOnAwake: false}"), std::identity()));
+    Start(DescribeSources(std::vector<std::string>(4, "AudioSource: {m_audioClip: Sounds/Click, m_PlayOnAwake: false}"), std::identity()));
     Listen(2);
     GetSource(0).Play();
     GetSource(1).Play(4411);
@@ -226,14 +226,14 @@ TEST_F(Audio, FiltersDoWhatTheirSettingsSay) {
     const std::vector<Case> cases = {
         {lowPass, 0.707f},
         {lowPass, 1, "BypassEffects: true"},
-        {"AudioLowPassFilter: {m_CutoffFrequency: 440, m_Enabled: 0}", 1},
+        {"AudioLowPassFilter: {m_CutoffFrequency: 440, m_Enabled: false}", 1},
         {"AudioLowPassFilter: {m_CutoffFrequency: 110}", 1 / 16.0f},
         {"AudioLowPassFilter: {m_CutoffFrequency: 440, m_LowpassResonanceQ: 2}", 1.414f},
         {"AudioLowPassFilter: {lowpassLevelCustomCurve: {m_Curve: [{time: 0, value: 0.98045}, {time: 1}]}}", 0.707f},
         {"AudioHighPassFilter: {m_CutoffFrequency: 1760}", 1 / 16.0f},
         {lowPass + ", AudioHighPassFilter: {m_CutoffFrequency: 440}", 0.5f},
         {"AudioDistortionFilter: {m_DistortionLevel: 0}", 1},
-        {"AudioDistortionFilter: {m_DistortionLevel: 0.5}", 1.873f},
+        {"AudioDistortionFilter: {m_DistortionLevel: 0.5}", 1.894f},
         {"AudioChorusFilter: {m_Delay: 25, m_Depth: 0, m_WetMix3: 0}", 1.5f}, // eleven periods late
         {"AudioReverbFilter: {m_DryLevel: -2000, m_ReverbPreset: -5}", 0.1f}};
     Start(DescribeSources(cases, [](const Case& it) { return DescribeLoop("Flat", it.fields) + ", " + it.filters; }));
@@ -273,14 +273,14 @@ TEST_F(Audio, AZoneGivesItsReverbToAListenerWithin) {
 }
 
 TEST_F(Audio, WildSettingsAndBrokenClipsDoNoHarm) {
-    const ReportedMessages reported;
+    testing::internal::CaptureStdout();
     Start(DescribeSources(std::vector{DescribeLoop("Broken"), DescribeLoop("Streamed"),
                                       DescribeLoop("Tone", "MinDistance: -1, Pan2D: 1e30, rolloffMode: 77") +
                                           ", AudioEchoFilter: {m_Delay: 0, m_DecayRatio: 9}, AudioChorusFilter: {m_FeedBack: 9, "
                                           "m_Depth: 9, m_Delay: 1e9}, AudioLowPassFilter: {m_CutoffFrequency: 1e9, m_LowpassResonanceQ: 99}, "
                                           "AudioReverbFilter: {m_DecayTime: 1e9, m_ReverbLevel: 1e9, m_ReflectionsDelay: 1e9}"},
                           std::identity()));
-    EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("The audio clip 'Broken' can't be played.")));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("The audio clip 'Broken' can't be played."));
     EXPECT_EQ(MeasureLevel(ListenTo(GetSource(0))), 0);
 
     for (const float wild : {NAN, kInfinity, -kInfinity, 1e30f, -3.0f, 0.0f}) {

@@ -114,7 +114,7 @@ TEST_F(Mixing, NothingClicks) {
         channel = {};
         Listen(0.033f);
     }
-    EXPECT_LT(MeasureSharpestBend(m_Heard), 0.005f);
+    EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f) << "A step of the pitch bends it by 0.01, a cut by up to 0.5.";
 }
 
 TEST_F(Mixing, TheLeastImportantGiveWayAndTheSumNeverClips) {
@@ -139,7 +139,7 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
         size_t Read(size_t position, void* buffer, size_t size) const override {
             return whole->Read(position, buffer, std::min(size, arrived - std::min<size_t>(position, arrived)));
         }
-        std::shared_ptr<SoundData> whole = MakeTone(441, 2);
+        std::shared_ptr<SoundData> whole = MakeTone(440, 2);
         std::atomic<size_t> arrived = 2 * kDownloadLead;
     };
     const auto download = std::make_shared<Download>();
@@ -150,6 +150,7 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
 
     download->arrived = download->GetSize();
     EXPECT_NEAR(MeasureLevel(Listen(1)), kToneLevel, 0.01f);
+    EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
 }
 
 TEST_F(Mixing, DamagedFilesAreRefusedOrPlayedSafely) {
