@@ -1,6 +1,7 @@
 #include "Player/CommandLine.h"
 
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/AudioKit/Sound.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/OffscreenWindow.h"
@@ -126,6 +127,7 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
         {{"--data", m_Data.GetPath(), "--frames", "2", "--picture", "2=late.png"}, "ended before frame 2"},
         {{"--fast"}, "There is no option '--fast'"},
         {{"--frames"}, "Something is missing after --frames"},
+        {{"--sound", "run.wav"}, "--sound needs --frames"},
         {{"--frames", "many"}, "--frames takes a number"},
         {{"--events", WriteFile("odd", "1 pause\n2 jump\n")}, "/odd"},
         {{"--data", m_Data.GetPath(), "--frames", "1", "--picture", "0=" + empty / "no/folder.png"},
@@ -136,4 +138,12 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
         EXPECT_EQ(RunPlayer(arguments), 1) << reason;
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(reason));
     }
+}
+
+TEST_F(CommandLine, KeepsTheSoundOfEveryFrame) {
+    const std::string path = m_Data / "run.wav";
+    ASSERT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--frames", "15", "--events", WriteFile("events", "5 pause\n"), "--sound", path}), 0);
+    const SoundFormat format = DecodeSound(OpenFileSoundData(path, 0, static_cast<size_t>(GetFileSize(path))))->format;
+    EXPECT_EQ(format.channels, 2);
+    EXPECT_EQ(format.frames, format.sampleRate / 2);
 }

@@ -61,6 +61,7 @@ class Part {
 public:
     Part(const TextNode& text, const Setting& outer) : m_Setting(outer.Enter(text)), m_Text(text, m_Setting.names) {
         if (const auto length = m_Text.Find("length")) m_Setting.frames = m_Setting.GetFrames(*length);
+        if (const auto loop = m_Text.Find("loop")) m_Setting.frames += m_Setting.GetFrames(*loop);
         if (const auto pitch = m_Text.Find("pitch")) m_Setting.pitch *= GetInRange(*pitch, 0, kHighestPitch);
         m_Setting.pitch = std::min(m_Setting.pitch, kHighestPitch);
         m_Setting.frames = std::max<size_t>(m_Setting.frames, 1);
@@ -243,6 +244,7 @@ private:
 
     Signal ReadOtherFile(const ModelValue& like) {
         Signal signal = Part(ReadLikedFile(like, "sound", *m_Setting.file), Fork()).Make(GetWholeSoundKeys());
+        if (signal.size() < m_Setting.frames) FadeOut(signal, GetEndFrames());
         signal.resize(m_Setting.frames);
         return signal;
     }
@@ -309,8 +311,6 @@ SynthesizedSound Part::MakeWholeSound() {
     if (kind && !sound.isMusic && kind->GetText().scalar != "flat") kind->Fail("Expected flat or music.");
     if (hall && loop) hall->Fail("A loop can't have a hall.");
 
-    const size_t overlap = loop ? m_Setting.GetFrames(*loop) : 0;
-    m_Setting.frames += overlap;
     Signal& samples = sound.samples = Make(GetWholeSoundKeys());
     Filter(samples, Biquad::kHighPass, Signal(samples.size(), kLowestHeard / m_Setting.sampleRate), Biquad::kFlat);
     if (hall) {
@@ -318,7 +318,7 @@ SynthesizedSound Part::MakeWholeSound() {
         samples = PlayInHall(samples, sound.sampleRate, hall->GetPair().x, hall->GetPair().y, sound.channels);
     }
     if (loop) {
-        CloseLoop(samples, overlap);
+        CloseLoop(samples, m_Setting.GetFrames(*loop));
     } else {
         FadeIn(samples, kStartFrames);
         FadeOut(samples, std::max(GetEndFrames(), samples.size() / 32));
