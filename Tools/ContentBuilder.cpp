@@ -10,6 +10,8 @@
 #include "Tools/GameObjectFields.h"
 #include "Tools/LookedUpNames.h"
 #include "Tools/OutputFile.h"
+#include "Tools/StreamedData.h"
+#include "Runtime/Loading/SerializedFile.h"
 
 namespace {
 
@@ -43,7 +45,11 @@ public:
         WritePlacedAssets();
 
         std::vector<DataFile> files;
-        for (const OutputFile& file : m_Files) files.push_back({file.name, file.Write()});
+        for (OutputFile& file : m_Files) {
+            files.push_back({file.name, file.Write()});
+            if (!file.streamedData.empty())
+                files.push_back({SerializedFile::GetStreamedDataPath(file.name), std::move(file.streamedData)});
+        }
         if (m_Errors.IsEmpty()) m_Names.Check(lookedUp, m_Errors); // before the names of unused assets are known
         CheckUnusedAssets();
         return files;
@@ -163,6 +169,7 @@ private:
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
                  BuildObjectBytes(object.layout->fields, object.bytes, object.texts, readPointer, m_Errors)});
+            if (m_Errors.IsEmpty()) MoveStreamedDataOut(*object.layout, file.objects.back().bytes, file.streamedData);
         }
         for (const auto& child : node.children) WriteNode(*child, file);
     }

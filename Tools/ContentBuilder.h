@@ -4,6 +4,7 @@
 //   level0, level1, ...     the second level, the third, ...
 //   sharedassets0.assets    what the first level uses, and so on: each asset lies where the lowest level needs it
 //   resources.assets        what only the global managers name: loaded when somebody asks for it
+//   *.streamingResourceImage  beside any of these: its sounds that are streamed from disk
 //   nuvak default resources all of Builtin, each object under the path ID of the built-in resource with its name
 #pragma once
 

@@ -9,6 +9,7 @@
 #include "Tools/ContentFiles.h"
 #include "Tools/ContentTree.h"
 #include "Tools/FieldText.h"
+#include "Tools/StreamedData.h"
 
 #include <algorithm>
 #include <deque>
@@ -41,10 +42,14 @@ public:
         if (!file) throw std::runtime_error("'" + path + "' can't be read.");
         m_ExternalPaths = file->GetExternalPaths();
         std::ranges::replace(m_ExternalPaths, kBuiltinResourcesPath, kBuiltinResourcesFile);
+        std::string streamedData;
+        if (const std::string beside = SerializedFile::GetStreamedDataPath(path); IsRegularFile(beside))
+            ReadWholeFileToString(streamedData, beside);
         for (const SerializedFile::Entry& entry : file->GetEntries()) {
-            const std::vector<std::byte>& bytes = m_Bytes.emplace_back(file->ReadObjectBytes(entry));
+            std::vector<std::byte>& bytes = m_Bytes.emplace_back(file->ReadObjectBytes(entry));
             const ClassLayout* layout = layouts.FindStored(entry.classID, bytes);
             if (!layout) Fail(entry.pathID, "has an unknown class, " + std::to_string(entry.classID));
+            MoveStreamedDataBack(*layout, bytes, std::as_bytes(std::span(streamedData)));
             m_Objects[entry.pathID] = {.layout = layout, .pathID = entry.pathID, .bytes = bytes, .texts = {}};
         }
         SortIntoAssets(file->GetRemark());

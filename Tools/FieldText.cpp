@@ -526,6 +526,15 @@ std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<co
     return pointers;
 }
 
+size_t FindFieldOffset(const TypeTree& layout, std::span<const std::byte> bytes, std::string_view fieldName) {
+    ByteReader reader(bytes);
+    for (const auto& field : layout.children) {
+        if (field->name == fieldName) break;
+        Skip(*field, reader);
+    }
+    return bytes.size() - reader.GetBytesLeft();
+}
+
 std::optional<ColorRGBA32> ParseHexColor(std::string_view text) {
     std::string digits(text.substr(text.starts_with('#')));
     if (digits.size() == 6) digits += "ff";

@@ -42,5 +42,8 @@ TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> 
 std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
                                             std::string_view fieldName);
 
+/// Where a field begins. Only those before it are read.
+size_t FindFieldOffset(const TypeTree& layout, std::span<const std::byte> bytes, std::string_view fieldName);
+
 /// rrggbb or rrggbbaa, with or without '#'.
 std::optional<ColorRGBA32> ParseHexColor(std::string_view text);

@@ -19,6 +19,7 @@ struct OutputFile {
     std::string name;
     int nextPathID = 1;
     std::vector<SerializedObject> objects = {};
+    std::vector<std::byte> streamedData = {};
     std::vector<std::string> externalPaths = {};
     std::map<int, std::string> assetStarts = {}; ///< by path ID
 };

@@ -47,9 +47,13 @@ std::unique_ptr<SerializedFile> SerializedFile::Open(std::unique_ptr<CacheBase> 
 
 std::unique_ptr<SerializedFile> SerializedFile::Open(const std::string& path, SerializedFileKind kind) {
     auto file = Open(std::make_unique<FileCacherRead>(path), kind);
-    const std::string streamedDataPath = AddExtension(path, "streamingResourceImage");
+    const std::string streamedDataPath = GetStreamedDataPath(path);
     if (file && IsRegularFile(streamedDataPath)) file->m_StreamedDataPath = streamedDataPath;
     return file;
+}
+
+std::string SerializedFile::GetStreamedDataPath(const std::string& path) {
+    return AddExtension(path, "streamingResourceImage");
 }
 
 bool SerializedFile::Refuse(std::string_view reason, std::source_location where) const {

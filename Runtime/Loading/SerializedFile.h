@@ -34,6 +34,8 @@ public:
                                                 SerializedFileKind kind = SerializedFileKind::Ordinary);
     static std::unique_ptr<SerializedFile> Open(const std::string& path,
                                                 SerializedFileKind kind = SerializedFileKind::Ordinary);
+    /// Of the file beside it that holds its streamed sounds, if it has any.
+    static std::string GetStreamedDataPath(const std::string& path);
 
     /// In ascending order of their path IDs, those that were destroyed included.
     const std::vector<Entry>& GetEntries() const { return m_Entries; }

@@ -1,5 +1,5 @@
 // Sounds: files that the player can decode are stored as they are, recipes (SoundRecipe.h) as WAV. The text beside a
-// file can say `AudioClip: {m_3D: false, m_Stream: 2}`.
+// file can say `AudioClip: {m_3D: false, m_Stream: StreamFromDisk}`.
 
 #include "Runtime/Audio/AudioClip.h"
 #include "Runtime/AudioKit/AudioTypes.h"

@@ -14,10 +14,12 @@
 #include "Tests/Listening.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/ReportedMessages.h"
+#include "Tools/ContentPrinter.h"
 #include "Tools/TextNode.h"
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <thread>
 
 using testing::ElementsAre;
@@ -49,7 +51,7 @@ objects: []
 objects:
   - Ears: {components: [AudioListener]}
 )" + objects + "\n" + DescribeClip("Tone", tone) +
-                    DescribeClip("Flat", tone, "m_3D: false") + DescribeClip("Streamed", tone, "m_3D: false, m_Stream: 2") +
+                    DescribeClip("Flat", tone, "m_3D: false") + DescribeClip("Streamed", tone, "m_3D: false, m_Stream: StreamFromDisk") +
                     DescribeClip("Click", {kToneLevel}, "m_3D: false") + "--- # Sounds/Broken\nAudioClip: {m_AudioData: AAAA}\n");
     }
 
@@ -106,10 +108,10 @@ TEST_F(Audio, ASourceIsHeardFromWhereItIs) {
     const std::vector<Case> cases = {
         {"0, 0, 100", "Tone", "MinDistance: 300", kMiddle, kMiddle},
         {"0, 0, 600", "Tone", "MinDistance: 300", kMiddle / 3, kMiddle / 3}, // the project's rolloff is doubled
-        {"-600, 0, 0", "Tone", "MinDistance: 300, MaxDistance: 1500, rolloffMode: 1", 0.75f, 0},
-        {"2000, 0, 0", "Tone", "MinDistance: 300, MaxDistance: 1500, rolloffMode: 1", 0, 0},
-        {"400, 0, 0", "Tone", "rolloffMode: 2, rolloffCustomCurve: " + line, 0, 0.6f},
-        {"3000, 0, 0", "Tone", "rolloffMode: 2, rolloffCustomCurve: " + line, 0, 0.2f},
+        {"-600, 0, 0", "Tone", "MinDistance: 300, MaxDistance: 1500, rolloffMode: Linear", 0.75f, 0},
+        {"2000, 0, 0", "Tone", "MinDistance: 300, MaxDistance: 1500, rolloffMode: Linear", 0, 0},
+        {"400, 0, 0", "Tone", "rolloffMode: Custom, rolloffCustomCurve: " + line, 0, 0.6f},
+        {"3000, 0, 0", "Tone", "rolloffMode: Custom, rolloffCustomCurve: " + line, 0, 0.2f},
         {"30, 0, 40", "Tone", "MinDistance: 300", std::sqrt(0.2f), std::sqrt(0.8f)},
         {"50, 0, 0", "Tone", "MinDistance: 300, spreadCustomCurve: {m_Curve: [{value: 0.5}]}", kMiddle, kMiddle},
         {"50, 0, 0", "Tone", "MinDistance: 300, spreadCustomCurve: {m_Curve: [{value: 1}]}", 1, 0},
@@ -309,6 +311,23 @@ TEST_F(Audio, AKeptSourcePlaysOnThroughALevelChange) {
     EXPECT_FALSE(FindGameObject("Ears"));
     EXPECT_NEAR(MeasureLevel(GetSide(mix, kLeft, 0.1f)), kToneLevel * kMiddle, 0.002f);
     EXPECT_LT(MeasureSharpestBend(GetSide(mix, kLeft, 0.1f)), 0.002f);
+}
+
+TEST_F(Audio, StreamedClipsLieBesideTheirFile) {
+    const std::string clips = DescribeClip("Low", MakeSine(220, 0.1f), "m_Stream: StreamFromDisk") + DescribeClip("High", MakeSine(880, 0.1f), "m_Stream: StreamFromDisk");
+    const DataFolder data("BuildSettings: {levels: [Levels/First]}\n--- # Levels/First\nobjects:\n" +
+                          DescribeSources(std::vector{DescribeLoop("Low"), DescribeLoop("High")}, std::identity()) + clips);
+    const DataFolder rebuilt(PrintDataFile(data / "mainData") + PrintDataFile(data / "sharedassets0.assets"));
+    const std::string beside = rebuilt / "sharedassets0.assets.streamingResourceImage";
+    StartPlayer(rebuilt);
+    EXPECT_NEAR(MeasureFrequency(GetSide(ListenTo(GetSource(1)), kLeft)), 880, 0.5f);
+    StopPlayer();
+
+    std::filesystem::resize_file(beside, std::filesystem::file_size(beside) - 1);
+    StartPlayer(rebuilt);
+    EXPECT_NEAR(MeasureFrequency(GetSide(ListenTo(GetSource(0)), kLeft)), 220, 0.5f);
+    EXPECT_EQ(GetSource(1).GetClip()->GetLength(), 0);
+    StopPlayer();
 }
 
 TEST_F(Audio, ADownloadBecomesAClip) {
