@@ -5,13 +5,15 @@
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate) {
     std::vector<float> samples(static_cast<size_t>(std::lround(seconds * static_cast<float>(sampleRate))));
     for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] = kToneLevel * static_cast<float>(std::sin(2 * std::numbers::pi * frequency * static_cast<double>(i) / sampleRate));
+        samples[i] = kToneLevel * static_cast<float>(
+                                      std::sin(2 * std::numbers::pi * frequency * static_cast<double>(i) / sampleRate));
     return samples;
 }
 
 std::vector<float> GetSide(std::span<const float> mix, Side side, float fromSeconds) {
     std::vector<float> samples;
-    for (size_t i = 2 * static_cast<size_t>(fromSeconds * kOutputRate) + side; i < mix.size(); i += 2) samples.push_back(mix[i]);
+    for (size_t i = 2 * static_cast<size_t>(fromSeconds * kOutputRate) + side; i < mix.size(); i += 2)
+        samples.push_back(mix[i]);
     return samples;
 }
 
@@ -26,7 +28,9 @@ float MeasureFrequency(std::span<const float> samples) {
     for (size_t i = 1; i < samples.size(); ++i)
         if (samples[i - 1] < 0 && samples[i] >= 0)
             crossings.push_back(static_cast<float>(i) - samples[i] / (samples[i] - samples[i - 1]));
-    return crossings.size() < 2 ? 0 : kOutputRate * static_cast<float>(crossings.size() - 1) / (crossings.back() - crossings.front());
+    return crossings.size() < 2
+               ? 0
+               : kOutputRate * static_cast<float>(crossings.size() - 1) / (crossings.back() - crossings.front());
 }
 
 float MeasureSharpestBend(std::span<const float> samples) {

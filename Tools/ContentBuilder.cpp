@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/SerializedFile.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/AssetReader.h"
@@ -11,7 +12,6 @@
 #include "Tools/LookedUpNames.h"
 #include "Tools/OutputFile.h"
 #include "Tools/StreamedData.h"
-#include "Runtime/Loading/SerializedFile.h"
 
 namespace {
 

@@ -31,7 +31,8 @@ std::optional<DataField> FindStreamedData(const ClassLayout& layout, std::span<c
 
 } // namespace
 
-void MoveStreamedDataOut(const ClassLayout& layout, std::vector<std::byte>& object, std::vector<std::byte>& streamedData) {
+void MoveStreamedDataOut(const ClassLayout& layout, std::vector<std::byte>& object,
+                         std::vector<std::byte>& streamedData) {
     const std::optional<DataField> field = FindStreamedData(layout, object);
     if (!field) return;
     const auto offset = static_cast<uint32_t>(streamedData.size());
@@ -40,11 +41,13 @@ void MoveStreamedDataOut(const ClassLayout& layout, std::vector<std::byte>& obje
     Append(object, offset);
 }
 
-void MoveStreamedDataBack(const ClassLayout& layout, std::vector<std::byte>& object, std::span<const std::byte> streamedData) {
+void MoveStreamedDataBack(const ClassLayout& layout, std::vector<std::byte>& object,
+                          std::span<const std::byte> streamedData) {
     const std::optional<DataField> field = FindStreamedData(layout, object);
     if (!field) return;
     const size_t offset = ReadWord(object, field->start);
-    if (offset + field->size > streamedData.size()) throw std::runtime_error("The data of a streamed clip are missing.");
+    if (offset + field->size > streamedData.size())
+        throw std::runtime_error("The data of a streamed clip are missing.");
     object.resize(field->start);
     AppendBytes(object, streamedData.subspan(offset, field->size));
 }

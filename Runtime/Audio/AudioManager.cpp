@@ -15,7 +15,8 @@ void AudioManager::Awake(AwakeMode mode) {
 
 void AudioManager::OpenOutput() {
     constexpr int kFewestFrames = 64, kMostFrames = 8192;
-    const int frames = m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
+    const int frames = m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames
+                                            : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
     m_Output = SoundOutput::Open(kOutputRate, frames, [this](std::span<float> samples) { m_Mixer.Render(samples); });
 }
 

@@ -30,7 +30,7 @@ public:
     /// From Play to the clip's end. One-shots don't count.
     bool GetIsPlaying() const { return m_Main.channel && !m_IsPaused; }
 
-    AudioClip* GetClip() const { return m_AudioClip; }
+    Checked<AudioClip> GetClip() const { return m_AudioClip; }
     /// Another clip stops the source.
     void SetClip(const AudioClip* clip);
     /// Seconds into the clip. Set while it doesn't play, it is where every later Play begins.

@@ -142,7 +142,9 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
 
 TEST_F(CommandLine, KeepsTheSoundOfEveryFrame) {
     const std::string path = m_Data / "run.wav";
-    ASSERT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--frames", "15", "--events", WriteFile("events", "5 pause\n"), "--sound", path}), 0);
+    ASSERT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--frames", "15", "--events", WriteFile("events", "5 pause\n"),
+                         "--sound", path}),
+              0);
     const SoundFormat format = DecodeSound(OpenFileSoundData(path, 0, static_cast<size_t>(GetFileSize(path))))->format;
     EXPECT_EQ(format.channels, 2);
     EXPECT_EQ(format.frames, format.sampleRate / 2);

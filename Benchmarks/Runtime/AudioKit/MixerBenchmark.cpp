@@ -33,7 +33,8 @@ ChannelSettings GetSettings(size_t voice, int step) {
 }
 
 /// Straight lines between the samples, and settings that jump.
-void MixPlainly(const std::vector<float>& samples, const ChannelSettings& settings, double& position, std::span<float> mix) {
+void MixPlainly(const std::vector<float>& samples, const ChannelSettings& settings, double& position,
+                std::span<float> mix) {
     const auto last = static_cast<double>(samples.size() - 1);
     for (size_t i = 0; i < mix.size(); i += 2) {
         const auto index = static_cast<int>(position);
@@ -57,7 +58,8 @@ void CompareVoices() {
     const auto engine = [&] {
         const size_t before = GetAllocationCount();
         for (int step = 0; step < kSteps; ++step) {
-            for (size_t voice = 0; voice < channels.size(); ++voice) channels[voice].SetSettings(GetSettings(voice, step));
+            for (size_t voice = 0; voice < channels.size(); ++voice)
+                channels[voice].SetSettings(GetSettings(voice, step));
             mixer.Render(mix);
         }
         allocations += GetAllocationCount() - before;

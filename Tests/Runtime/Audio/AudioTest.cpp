@@ -31,8 +31,8 @@ constexpr float kMiddle = 0.7071f; // of a mono sound in each speaker
 
 std::string DescribeClip(const std::string& name, const std::vector<float>& samples, const std::string& fields = "") {
     const std::vector<uint8_t> bytes = EncodeWave(samples, 1, kOutputRate);
-    return "--- # Sounds/" + name + "\nAudioClip: {m_AudioData: \"" + EncodeBase64(std::string(bytes.begin(), bytes.end())) +
-           "\", " + fields + "}\n";
+    return "--- # Sounds/" + name + "\nAudioClip: {m_AudioData: \"" +
+           EncodeBase64(std::string(bytes.begin(), bytes.end())) + "\", " + fields + "}\n";
 }
 
 class Audio : public PlayerFixture {
@@ -50,22 +50,28 @@ objects: []
 --- # Levels/First
 objects:
   - Ears: {components: [AudioListener]}
-)" + objects + "\n" + DescribeClip("Tone", tone) +
-                    DescribeClip("Flat", tone, "m_3D: false") + DescribeClip("Streamed", tone, "m_3D: false, m_Stream: StreamFromDisk") +
-                    DescribeClip("Click", {kToneLevel}, "m_3D: false") + "--- # Sounds/Broken\nAudioClip: {m_AudioData: AAAA}\n");
+)" + objects + "\n" +
+                    DescribeClip("Tone", tone) + DescribeClip("Flat", tone, "m_3D: false") +
+                    DescribeClip("Streamed", tone, "m_3D: false, m_Stream: StreamFromDisk") +
+                    DescribeClip("Click", {kToneLevel}, "m_3D: false") +
+                    "--- # Sounds/Broken\nAudioClip: {m_AudioData: AAAA}\n");
     }
 
     /// One for each text of components. They are called 0, 1, 2 and so on, and don't play yet.
-    template <class Case> static std::string DescribeSources(const std::vector<Case>& cases, const auto& getComponents) {
+    template <class Case>
+    static std::string DescribeSources(const std::vector<Case>& cases, const auto& getComponents) {
         std::string objects;
         for (size_t i = 0; i < cases.size(); ++i)
-            objects += FormatString("  - \"%zu\": {components: [", i) + std::string(std::invoke(getComponents, cases[i])) + "]}\n";
+            objects += FormatString("  - \"%zu\": {components: [", i) +
+                       std::string(std::invoke(getComponents, cases[i])) + "]}\n";
         return objects;
     }
     static std::string DescribeLoop(const std::string& clip, const std::string& fields = "") {
         return "AudioSource: {m_audioClip: Sounds/" + clip + ", Loop: true, m_PlayOnAwake: false, " + fields + "}";
     }
-    static AudioSource& GetSource(size_t index) { return *FindGameObject(std::to_string(index))->GetComponent<AudioSource>(); }
+    static AudioSource& GetSource(size_t index) {
+        return *FindGameObject(std::to_string(index))->GetComponent<AudioSource>();
+    }
 
     std::vector<float> Listen(int frames) {
         std::vector<float> mix;
@@ -92,7 +98,8 @@ objects:
     static std::map<int, float> FindClicks(const std::vector<float>& mix) {
         std::map<int, float> clicks;
         for (size_t i = 0; i < mix.size(); i += 2)
-            if (std::abs(mix[i]) > 0.01f) clicks[static_cast<int>(i / 2)] = std::round(mix[i] / kToneLevel / kMiddle * 100) / 100;
+            if (std::abs(mix[i]) > 0.01f)
+                clicks[static_cast<int>(i / 2)] = std::round(mix[i] / kToneLevel / kMiddle * 100) / 100;
         return clicks;
     }
 };
@@ -104,7 +111,8 @@ TEST_F(Audio, ASourceIsHeardFromWhereItIs) {
         std::string position, clip, fields;
         float left, right;
     };
-    const std::string line = "{m_Curve: [{time: 0, value: 1, outSlope: -0.001}, {time: 800, value: 0.2, inSlope: -0.001}]}";
+    const std::string line =
+        "{m_Curve: [{time: 0, value: 1, outSlope: -0.001}, {time: 800, value: 0.2, inSlope: -0.001}]}";
     const std::vector<Case> cases = {
         {"0, 0, 100", "Tone", "MinDistance: 300", kMiddle, kMiddle},
         {"0, 0, 600", "Tone", "MinDistance: 300", kMiddle / 3, kMiddle / 3}, // the project's rolloff is doubled
@@ -115,13 +123,16 @@ TEST_F(Audio, ASourceIsHeardFromWhereItIs) {
         {"30, 0, 40", "Tone", "MinDistance: 300", std::sqrt(0.2f), std::sqrt(0.8f)},
         {"50, 0, 0", "Tone", "MinDistance: 300, spreadCustomCurve: {m_Curve: [{value: 0.5}]}", kMiddle, kMiddle},
         {"50, 0, 0", "Tone", "MinDistance: 300, spreadCustomCurve: {m_Curve: [{value: 1}]}", 1, 0},
-        {"50, 0, 0", "Tone", "MinDistance: 300, panLevelCustomCurve: {m_Curve: [{value: 0.5}]}", kMiddle / 2, (1 + kMiddle) / 2},
+        {"50, 0, 0", "Tone", "MinDistance: 300, panLevelCustomCurve: {m_Curve: [{value: 0.5}]}", kMiddle / 2,
+         (1 + kMiddle) / 2},
         {"9000, 0, 0", "Flat", "Pan2D: -1, m_Volume: 0.5", 0.5f, 0},
         {"9000, 0, 0", "Streamed", "", kMiddle, kMiddle},
         {"0, 0, 0", "Flat", "Mute: true", 0, 0}};
-    Start(DescribeSources(cases, [](const Case& it) {
-              return "Transform: {m_LocalPosition: [" + it.position + "]}, " + DescribeLoop(it.clip, it.fields);
-          }),
+    Start(DescribeSources(cases,
+                          [](const Case& it) {
+                              return "Transform: {m_LocalPosition: [" + it.position + "]}, " +
+                                     DescribeLoop(it.clip, it.fields);
+                          }),
           "AudioManager: {Rolloff Scale: 2}");
     for (size_t i = 0; i < cases.size(); ++i) {
         const std::vector<float> mix = ListenTo(GetSource(i));
@@ -155,7 +166,8 @@ TEST_F(Audio, MotionShiftsThePitch) {
 }
 
 TEST_F(Audio, StartsFallOnTheirSamples) {
-    Start(DescribeSources(std::vector<std::string>(4, "AudioSource: {m_audioClip: Sounds/Click, m_PlayOnAwake: false}"), std::identity()));
+    Start(DescribeSources(std::vector<std::string>(4, "AudioSource: {m_audioClip: Sounds/Click, m_PlayOnAwake: false}"),
+                          std::identity()));
     Listen(2);
     GetSource(0).Play();
     GetSource(1).Play(4411);
@@ -198,7 +210,8 @@ TEST_F(Audio, OneShotsFollowTheirSource) {
 }
 
 TEST_F(Audio, APauseHoldsEverythingAndItGoesOnAtTheSameSample) {
-    Start(DescribeSources(std::vector{DescribeLoop("Streamed", "m_Pitch: 0.93"), DescribeLoop("Flat", "m_Pitch: 0.2")}, std::identity()));
+    Start(DescribeSources(std::vector{DescribeLoop("Streamed", "m_Pitch: 0.93"), DescribeLoop("Flat", "m_Pitch: 0.2")},
+                          std::identity()));
     const auto play = [&](const std::function<void()>& pause, const std::function<void()>& resume) {
         for (const int i : {0, 1}) GetSource(i).Stop();
         Listen(1);
@@ -240,7 +253,8 @@ TEST_F(Audio, FiltersDoWhatTheirSettingsSay) {
         {"AudioReverbFilter: {m_DryLevel: -2000, m_ReverbPreset: -5}", 0.1f}};
     Start(DescribeSources(cases, [](const Case& it) { return DescribeLoop("Flat", it.fields) + ", " + it.filters; }));
     for (size_t i = 0; i < cases.size(); ++i)
-        EXPECT_NEAR(MeasureLevel(GetSide(ListenTo(GetSource(i)), kLeft)) / kToneLevel / kMiddle, cases[i].level, 0.01f) << i;
+        EXPECT_NEAR(MeasureLevel(GetSide(ListenTo(GetSource(i)), kLeft)) / kToneLevel / kMiddle, cases[i].level, 0.01f)
+            << i;
 
     GetSource(2).Play();
     AddComponent<AudioHighPassFilter>(*FindGameObject("Ears"));
@@ -276,12 +290,14 @@ TEST_F(Audio, AZoneGivesItsReverbToAListenerWithin) {
 
 TEST_F(Audio, WildSettingsAndBrokenClipsDoNoHarm) {
     testing::internal::CaptureStdout();
-    Start(DescribeSources(std::vector{DescribeLoop("Broken"), DescribeLoop("Streamed"),
-                                      DescribeLoop("Tone", "MinDistance: -1, Pan2D: 1e30, rolloffMode: 77") +
-                                          ", AudioEchoFilter: {m_Delay: 0, m_DecayRatio: 9}, AudioChorusFilter: {m_FeedBack: 9, "
-                                          "m_Depth: 9, m_Delay: 1e9}, AudioLowPassFilter: {m_CutoffFrequency: 1e9, m_LowpassResonanceQ: 99}, "
-                                          "AudioReverbFilter: {m_DecayTime: 1e9, m_ReverbLevel: 1e9, m_ReflectionsDelay: 1e9}"},
-                          std::identity()));
+    Start(DescribeSources(
+        std::vector{
+            DescribeLoop("Broken"), DescribeLoop("Streamed"),
+            DescribeLoop("Tone", "MinDistance: -1, Pan2D: 1e30, rolloffMode: 77") +
+                ", AudioEchoFilter: {m_Delay: 0, m_DecayRatio: 9}, AudioChorusFilter: {m_FeedBack: 9, "
+                "m_Depth: 9, m_Delay: 1e9}, AudioLowPassFilter: {m_CutoffFrequency: 1e9, m_LowpassResonanceQ: 99}, "
+                "AudioReverbFilter: {m_DecayTime: 1e9, m_ReverbLevel: 1e9, m_ReflectionsDelay: 1e9}"},
+        std::identity()));
     EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("The audio clip 'Broken' can't be played."));
     EXPECT_EQ(MeasureLevel(ListenTo(GetSource(0))), 0);
 
@@ -314,9 +330,11 @@ TEST_F(Audio, AKeptSourcePlaysOnThroughALevelChange) {
 }
 
 TEST_F(Audio, StreamedClipsLieBesideTheirFile) {
-    const std::string clips = DescribeClip("Low", MakeSine(220, 0.1f), "m_Stream: StreamFromDisk") + DescribeClip("High", MakeSine(880, 0.1f), "m_Stream: StreamFromDisk");
+    const std::string clips = DescribeClip("Low", MakeSine(220, 0.1f), "m_Stream: StreamFromDisk") +
+                              DescribeClip("High", MakeSine(880, 0.1f), "m_Stream: StreamFromDisk");
     const DataFolder data("BuildSettings: {levels: [Levels/First]}\n--- # Levels/First\nobjects:\n" +
-                          DescribeSources(std::vector{DescribeLoop("Low"), DescribeLoop("High")}, std::identity()) + clips);
+                          DescribeSources(std::vector{DescribeLoop("Low"), DescribeLoop("High")}, std::identity()) +
+                          clips);
     const DataFolder rebuilt(PrintDataFile(data / "mainData") + PrintDataFile(data / "sharedassets0.assets"));
     const std::string beside = rebuilt / "sharedassets0.assets.streamingResourceImage";
     StartPlayer(rebuilt);
@@ -359,7 +377,8 @@ TEST_F(Audio, WithoutADeviceSoundsStillEnd) {
 
 // For the thread sanitiser. --gtest_repeat makes it longer.
 TEST_F(Audio, AnythingMayGoWhileTheOutputThreadPlaysIt) {
-    Start(DescribeSources(std::vector{DescribeLoop("Streamed") + ", AudioEchoFilter", DescribeLoop("Tone") + ", AudioLowPassFilter",
+    Start(DescribeSources(std::vector{DescribeLoop("Streamed") + ", AudioEchoFilter",
+                                      DescribeLoop("Tone") + ", AudioLowPassFilter",
                                       DescribeLoop("Flat") + ", AudioReverbZone"},
                           std::identity()),
           "AudioManager: {m_DSPBufferSize: 64}");

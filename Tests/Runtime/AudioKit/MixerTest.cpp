@@ -29,9 +29,15 @@ constexpr FileKind kFileKinds[] = {{"WAV", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 441
 
 std::string MakeToneFile(const FileKind& kind, float seconds) {
     const TemporaryFolder folder;
-    SF_INFO info = {.frames = 0, .samplerate = kind.sampleRate, .channels = kind.channels, .format = kind.format, .sections = 0, .seekable = 0};
+    SF_INFO info = {.frames = 0,
+                    .samplerate = kind.sampleRate,
+                    .channels = kind.channels,
+                    .format = kind.format,
+                    .sections = 0,
+                    .seekable = 0};
     std::vector<float> samples;
-    for (const float sample : MakeSine(441, seconds, kind.sampleRate)) samples.insert(samples.end(), kind.channels, sample);
+    for (const float sample : MakeSine(441, seconds, kind.sampleRate))
+        samples.insert(samples.end(), kind.channels, sample);
     SNDFILE* const file = sf_open((folder / "tone").c_str(), SFM_WRITE, &info);
     sf_write_float(file, samples.data(), std::ssize(samples));
     sf_close(file);
@@ -50,7 +56,9 @@ std::string MakeTrackerFile() {
     return bytes;
 }
 
-std::shared_ptr<SoundData> ToData(const std::string& bytes) { return MakeMemorySoundData({bytes.begin(), bytes.end()}); }
+std::shared_ptr<SoundData> ToData(const std::string& bytes) {
+    return MakeMemorySoundData({bytes.begin(), bytes.end()});
+}
 std::shared_ptr<SoundData> MakeTone(float frequency, float seconds = 0.2f) {
     return MakeMemorySoundData(EncodeWave(MakeSine(frequency, seconds), 1, kOutputRate));
 }
@@ -165,7 +173,8 @@ TEST_F(Mixing, DamagedFilesAreRefusedOrPlayedSafely) {
     for (const std::string& file : files)
         for (int i = 0; i < 12; ++i) try {
                 constexpr size_t kHeaderSize = 64;
-                const std::string damaged = i < 6 ? Damage(file) : Damage(file.substr(0, kHeaderSize)) + file.substr(kHeaderSize);
+                const std::string damaged =
+                    i < 6 ? Damage(file) : Damage(file.substr(0, kHeaderSize)) + file.substr(kHeaderSize);
                 const Channel channel = Play(kWaysToLoad.begin()[i % 2](ToData(damaged)), kLoopOnTheLeft);
                 Listen(0.02f);
             } catch (const SoundError&) {

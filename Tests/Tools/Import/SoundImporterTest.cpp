@@ -34,7 +34,8 @@ protected:
     std::vector<float> Follow(std::string_view recipe) { return Import(Write("Test.sound", recipe)); }
 
     static std::span<const float> GetPiece(const std::vector<float>& samples, float from, float to) {
-        return std::span(samples).subspan(static_cast<size_t>(from * kOutputRate), static_cast<size_t>((to - from) * kOutputRate));
+        return std::span(samples).subspan(static_cast<size_t>(from * kOutputRate),
+                                          static_cast<size_t>((to - from) * kOutputRate));
     }
 
     TemporaryFolder m_Folder;
