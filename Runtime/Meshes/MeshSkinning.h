@@ -4,6 +4,7 @@
 #include "Runtime/Math/AABB.h"
 #include "Runtime/Math/VertexKernels.h"
 
+#include <cstdint>
 #include <span>
 #include <vector>
 
