@@ -4,6 +4,7 @@
 // The long form, 100,000 copies: --gtest_filter=DamagedData.* --gtest_repeat=400
 
 #include "NuvakEngine/Application.h"
+#include "Runtime/Camera/Camera.h"
 #include "Runtime/Dynamics/Collision.h"
 #include "Runtime/Loading/GarbageCollectSharedAssets.h"
 #include "Runtime/Loading/PersistentManager.h"
@@ -44,8 +45,13 @@ RenderSettings: {m_Fog: true, m_SkyboxMaterial: Materials/Mud}
 LightmapSettings: {m_Lightmaps: [{m_Lightmap: Textures/Mud}]}
 objects:
   - Camera: {tag: MainCamera, components: [Transform: {m_LocalPosition: {y: 2, z: -6}}, Camera]}
+  - Watcher: # sees only the ground, and no script knows of it
+      components:
+        - Transform: {m_LocalPosition: {y: 2, z: -6}}
+        - Camera: {m_ClearFlags: 2, m_CullingMask: {m_Bits: 16}}
   - Sun: {components: [Transform: {m_LocalRotation: [50, 0, 0]}, Light: {m_Type: 1}]}
   - Ground:
+      layer: Water
       components:
         - Transform: {m_LocalScale: {x: 4, z: 4}}
         - MeshFilter: {m_Mesh: Models/Ground}
@@ -73,7 +79,10 @@ Material:
 Shader:
   m_Script: >
     Shader "Lit" { Properties { _Color ("", Color) = (1, 1, 1, 1) _MainTex ("", 2D) = "white" {} }
-    SubShader { Pass { Lighting On Material { Diffuse [_Color] } SetTexture [_MainTex] { combine texture * primary } } } }
+    SubShader {
+    Pass { Tags { "LightMode" = "Vertex" }
+    Lighting On Material { Diffuse [_Color] } SetTexture [_MainTex] { combine texture * primary } }
+    Pass { Tags { "LightMode" = "VertexLM" } SetTexture [nuvak_Lightmap] { combine texture } } } }
 --- # Textures/Mud
 Texture2D:
   m_Width: 2
@@ -173,6 +182,7 @@ TEST_F(DamagedData, LevelsAndAssetsLoadRunAndLeave) {
     EXPECT_THAT(m_Reported, testing::Not(testing::Contains(testing::ContainsRegex("corrupt|serializ|'Ground'"))));
     for (const int classID : CollectDerivedClassIDs(Object::kClassID, true))
         EXPECT_FALSE(Object::FindAllDerivedObjects(classID).empty()) << ClassIDToName(classID);
+    FindGameObject("Watcher")->GetComponent<Camera>()->Render(); // over the explosions of the game's scripts
     EXPECT_NE(GetPixel(32, 48), GetPixel(32, 2)) << "The ground is drawn";
     LeaveStage();
 
