@@ -8,9 +8,10 @@ public:
     /// None: it has no text and is never done.
     iPhoneKeyboard() = default;
 
-    /// Real keys have no types and no autocorrection, and whoever shows the text hides a secret one.
-    static iPhoneKeyboard Show(std::string text, bool isMultiline = false) {
-        GetOnScreenKeyboard().Open(std::move(text), isMultiline);
+    /// Real keys have no types and no autocorrection.
+    static iPhoneKeyboard Show(std::string text, bool isMultiline = false, bool isSecure = false,
+                               std::string placeholder = {}) {
+        GetOnScreenKeyboard().Open({std::move(text), std::move(placeholder), isMultiline, isSecure});
         return iPhoneKeyboard(GetOnScreenKeyboard());
     }
 

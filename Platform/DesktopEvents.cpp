@@ -130,7 +130,9 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
     case SDL_MOUSEMOTION:
         m_MousePosition = {float(event.motion.x), float(event.motion.y)};
         FollowMouse(queue);
+        if (!m_IsMouseHeld) queue.Push(HoverEvent{m_MousePosition});
         return;
+    case SDL_MOUSEWHEEL: queue.Push(WheelEvent{{event.wheel.preciseX, event.wheel.preciseY}}); return;
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP:
@@ -146,6 +148,7 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
             queue.CancelTouches();
             queue.Push(PauseEvent());
         }
+        if (event.window.event == SDL_WINDOWEVENT_LEAVE && !m_IsMouseHeld) queue.Push(HoverEvent{{-1, -1}});
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) queue.Push(ResumeEvent());
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED) queue.Push(ExposeEvent());
         return;

@@ -65,6 +65,8 @@ public:
     PlatformEvent ReadEvent(LineReader& line) {
         const std::string_view kind = line.ReadWord();
         if (kind == "touch") return ReadTouch(line);
+        if (kind == "hover") return HoverEvent{{ReadPixel(line), ReadPixel(line)}};
+        if (kind == "wheel") return WheelEvent{{0, ReadPixel(line)}};
         if (kind == "key") return ReadKey(line);
         if (kind == "type") return TextEvent{std::string(line.ReadRest())};
         if (kind == "tilt") return AccelerationEvent{{ReadForce(line), ReadForce(line), ReadForce(line)}};

@@ -7,6 +7,9 @@
 //     12 touch 0 move 530 384
 //     15 touch 0 up
 //     15 touch 1 cancel
+//     # The mouse without its button, and its wheel by two notches towards the user.
+//     17 hover 300 200
+//     18 wheel -2
 //     20 key left ctrl down
 //     25 key left ctrl up
 //     30 type Hill 7

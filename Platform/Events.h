@@ -22,6 +22,16 @@ struct TouchEvent {
     double time = 0;
 };
 
+/// The mouse has moved without being a finger.
+struct HoverEvent {
+    Vector2f position = {};
+};
+
+/// Notches to the right, and away from the user.
+struct WheelEvent {
+    Vector2f turn = {};
+};
+
 /// A held key repeats its press.
 struct KeyEvent {
     int keyCode = 0; // of KeyCodes.h
@@ -52,7 +62,7 @@ struct ResumeEvent {};
 
 struct QuitEvent {};
 
-using PlatformEvent = std::variant<TouchEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, ExposeEvent,
+using PlatformEvent = std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, ExposeEvent,
                                    PauseEvent, ResumeEvent, QuitEvent>;
 
 class EventQueue {

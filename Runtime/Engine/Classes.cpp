@@ -26,6 +26,10 @@
 #include "Runtime/Dynamics/PhysicMaterial.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Dynamics/PrimitiveColliders.h"
+#include "Runtime/GUI/GUILayer.h"
+#include "Runtime/GUI/GUISkin.h"
+#include "Runtime/GUI/GUIText.h"
+#include "Runtime/GUI/GUITexture.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Graphics/QualitySettings.h"
@@ -50,6 +54,7 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/MonoManager.h"
 #include "Runtime/Scripting/MonoScript.h"
+#include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -130,4 +135,8 @@ void RegisterIncludedClasses() {
     RegisterClass<AnimationManager>();
     RegisterClass<AnimationClip>();
     RegisterClass<Animation>();
+    RegisterClass<GUILayer>();
+    RegisterClass<GUIText>();
+    RegisterClass<GUITexture>();
+    RegisterScriptClass(GetScriptClass<GUISkin>());
 }

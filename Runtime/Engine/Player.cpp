@@ -139,11 +139,10 @@ void Player::TakeEvents() {
 void Player::Handle(const TouchEvent& event) { GetTouchInput().Track(event, GetScreenManager().GetHeight()); }
 
 void Player::Handle(const KeyEvent& event) {
-    if (!GetOnScreenKeyboard().TakeKey(event.keyCode, event.isPressed))
-        GetInputManager().SetKeyState(event.keyCode, event.isPressed);
+    m_Keyboard.TakeKey(event.keyCode, event.isPressed, GetInputManager(), GetInputEventQueue());
 }
 
-void Player::Handle(const TextEvent& event) { GetOnScreenKeyboard().Type(event.text); }
+void Player::Handle(const TextEvent& event) { KeyboardInput::TakeText(event.text, GetInputEventQueue()); }
 
 void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }
 

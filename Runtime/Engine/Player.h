@@ -5,6 +5,8 @@
 #include "Platform/Events.h"
 #include "Platform/SystemServices.h"
 #include "Platform/Window.h"
+#include "Runtime/GUI/GUIManager.h"
+#include "Runtime/Input/KeyboardInput.h"
 #include "Runtime/Input/TouchMouse.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadManager.h"
@@ -40,6 +42,8 @@ private:
 
     void TakeEvents();
     void Handle(const TouchEvent& event);
+    void Handle(const HoverEvent& event) { m_TouchMouse.Hover(event.position); }
+    void Handle(const WheelEvent& event) { m_TouchMouse.TurnWheel(event.turn); }
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);
     void Handle(const AccelerationEvent& event);
@@ -57,6 +61,8 @@ private:
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;
     TouchMouse m_TouchMouse;
+    KeyboardInput m_Keyboard;
+    GUIManager m_GUI;
     ScreenOrientation m_FollowedOrientation = kScreenOrientationUnknown;
     bool m_HasNewPicture = false; // drawn and not yet shown
     bool m_IsPictureLost = false;

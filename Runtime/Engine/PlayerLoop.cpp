@@ -6,6 +6,7 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
+#include "Runtime/GUI/GUIManager.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
@@ -40,6 +41,7 @@ int GetEffectiveTargetFrameRate() {
 void Draw() {
     GetRenderManager().RenderOffscreenCameras();
     GetRenderManager().RenderCameras();
+    GetGUIManager().DoRepaint();
 }
 
 } // namespace
@@ -87,6 +89,7 @@ void PlayerLoop(JobScheduler& jobs) {
     physics.AfterFixedSteps();
 
     const bool wasTyping = input.GetTextFieldInput();
+    GetGUIManager().DoInputEvents();
     GetBehaviourManager().Update();
     calls.Update(kAfterUpdates);
     animations.Update();

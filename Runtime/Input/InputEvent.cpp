@@ -2,8 +2,9 @@
 
 #include "Runtime/Settings/TimeManager.h"
 
-void InputEventQueue::Push(const InputEvent& event) {
+void InputEventQueue::Push(InputEvent event) {
     if (event.type == kIgnoredEvent) return;
+    event.modifiers |= m_HeldModifiers;
     m_LastEvent = event;
     if (event.type == kMouseMoveEvent) return;
     if (event.type == kMouseDownEvent || event.type == kMouseUpEvent || event.type == kKeyDownEvent)

@@ -1,4 +1,5 @@
-// What the GUI hears of the user: presses, drags and releases of the pointer, in the order in which they happened.
+// What the GUI hears of the user: presses, drags and releases of the pointer, its wheel and the keys, in the order in
+// which they happened.
 #pragma once
 
 #include "Runtime/Math/Vector2f.h"
@@ -16,6 +17,8 @@ enum InputEventType {
     kScrollEvent = 6,
     kRepaintEvent = 7,
     kLayoutEvent = 8,
+    kDragOverEvent = 9, ///< of something from another program
+    kDropEvent = 10,
     kIgnoredEvent = 11,
     kUsedEvent = 12, ///< somebody has dealt with it
 };
@@ -36,14 +39,16 @@ struct InputEvent {
     int modifiers = 0;
     float pressure = 0;
     int clickCount = 0;
-    char16_t character = 0;
+    char32_t character = 0;
     int keyCode = 0;
 };
 
 class InputEventQueue {
 public:
     /// Mouse moves don't wait in the queue: only the last one counts.
-    void Push(const InputEvent& event);
+    void Push(InputEvent event);
+    /// All events from here on get these.
+    void SetHeldModifiers(int modifiers) { m_HeldModifiers = modifiers; }
     /// Takes the oldest event out. False when there is none.
     bool Pop(InputEvent& event);
     /// Events that nobody took in their frame are dropped.
@@ -58,6 +63,7 @@ public:
 private:
     std::deque<InputEvent> m_Events;
     InputEvent m_LastEvent;
+    int m_HeldModifiers = 0;
     double m_LastInputTime = 0;
 };
 

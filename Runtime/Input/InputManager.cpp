@@ -120,7 +120,7 @@ void InputManager::SetKeyState(int keyCode, bool isPressed) {
 
 void InputManager::MoveMouse(Vector2f position, Vector2f delta) {
     m_MousePosition = position;
-    m_MouseDelta = {delta.x, delta.y, 0};
+    m_MouseDelta = {delta.x, delta.y, m_MouseDelta.z};
 }
 
 void InputManager::ProcessInput(float deltaTime) {

@@ -50,6 +50,7 @@ public:
     void SetKeyState(int keyCode, bool isPressed);
     /// Moves the pointer: pixels from the bottom left, and the way since the last frame.
     void MoveMouse(Vector2f position, Vector2f delta);
+    void TurnWheel(float notches) { m_MouseDelta.z += notches; }
 
     /// Moves the axes on by one frame.
     void ProcessInput(float deltaTime);
@@ -82,6 +83,11 @@ public:
     /// Set while a text field of the GUI takes the keys.
     bool GetTextFieldInput() const { return m_TextFieldInput; }
     void SetTextFieldInput(bool textFieldInput) { m_TextFieldInput = textFieldInput; }
+    /// What an input method is still putting together, and where on the screen it may offer its choices.
+    const std::string& GetCompositionString() const { return m_Composition; }
+    void SetCompositionString(std::string text) { m_Composition = std::move(text); }
+    Vector2f GetCompositionCursorPos() const { return m_CompositionCursor; }
+    void SetCompositionCursorPos(Vector2f position) { m_CompositionCursor = position; }
 
     /// The game ends after the frame in which this is set.
     bool IsQuitRequested() const { return m_QuitRequested; }
@@ -98,6 +104,8 @@ private:
     Vector3f m_MouseDelta;
     Vector3f m_Acceleration;
     std::array<float, kJoystickCount* kJoystickAxisCount> m_JoystickAxes = {};
+    std::string m_Composition;
+    Vector2f m_CompositionCursor;
     bool m_TextFieldInput = false;
     bool m_QuitRequested = false;
 };

@@ -1,32 +1,36 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
-/// The text that the user is typing. A phone shows keys on its screen for that; here the real ones write, and whoever
-/// asked for the text shows it. While it is open, no key reaches the game.
+/// A text that a script asks the user for. A phone shows keys on its screen for that; here the GUI shows a bar with a
+/// text field, which the real keys write into. While it is open, no key reaches the game.
 class OnScreenKeyboard {
 public:
-    /// Replaces a text that is still being typed. Only a text of several lines can hold line breaks.
-    void Open(std::string text, bool isMultiline);
-    void Close();
+    struct Request {
+        std::string text;
+        std::string placeholder = {}; ///< shows while the text is empty
+        bool isMultiline = false;
+        bool isSecure = false; ///< the text is hidden
+    };
 
-    bool IsOpen() const { return m_IsOpen; }
+    /// Replaces a text that is still being typed.
+    void Open(Request request) {
+        m_Request = std::move(request);
+        m_State = kOpen;
+    }
+    void Close() {
+        if (IsOpen()) m_State = kDone;
+    }
+
+    bool IsOpen() const { return m_State == kOpen; }
     /// The user, or the game, is through with the text.
-    bool IsDone() const { return m_IsDone; }
-    const std::string& GetText() const { return m_Text; }
-
-    void Type(std::string_view text);
-    /// Backspace takes the last character back, Return ends a single line, Escape any text. False for keys that are the
-    /// game's.
-    bool TakeKey(int keyCode, bool isPressed);
+    bool IsDone() const { return m_State == kDone; }
+    const std::string& GetText() const { return m_Request.text; }
+    Request& GetRequest() { return m_Request; }
 
 private:
-    std::string m_Text;
-    bool m_IsMultiline = false;
-    bool m_IsOpen = false;
-    bool m_IsDone = false;
-    int m_HeldKey = 0; // the last one taken: until it is let go of, it doesn't reach the game either
+    Request m_Request;
+    enum { kUnused, kOpen, kDone } m_State = kUnused;
 };
 
 OnScreenKeyboard& GetOnScreenKeyboard();

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <utility>
 
+static constexpr float kLinesPerNotch = 3;
+
 void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight) {
     const int heldFingers = touches.GetHeldCount();
     for (int button = 0; button < 3; ++button)
@@ -14,6 +16,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
             input.SetKeyState(kMouseButton0 + button, heldFingers > button);
     m_HeldFingers = heldFingers;
 
+    const auto moveTo = [&](Vector2f to) { input.MoveMouse(to, to - std::exchange(m_Position, to)); };
     int tapCount = 1;
     if (const int count = touches.GetTouchCount()) {
         Vector2f sum;
@@ -21,14 +24,16 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
             sum += touches.GetTouch(i)->position;
             tapCount = std::max(tapCount, touches.GetTouch(i)->tapCount);
         }
-        const Vector2f position = sum / float(count);
-        input.MoveMouse(position, position - std::exchange(m_Position, position));
-    }
+        moveTo(sum / float(count));
+    } else if (m_Hover)
+        moveTo({m_Hover->x, float(screenHeight) - m_Hover->y});
+    if (heldFingers > 0 || touches.GetTouchCount() == 0) m_Hover.reset();
 
     const Vector2f mouse = input.GetMousePosition();
-    const auto send = [&](InputEventType type, int button) {
+    const auto send = [&](InputEventType type, int button, Vector2f way = {}) {
         events.Push({.type = type,
                      .mousePosition = {mouse.x, float(screenHeight) - mouse.y},
+                     .delta = way,
                      .button = button,
                      .pressure = 1,
                      .clickCount = tapCount});
@@ -39,4 +44,8 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
     for (const int button : {0, 1})
         if (std::exchange(m_HeldButtons[button], held[button]) != held[button])
             send(held[button] ? kMouseDownEvent : kMouseUpEvent, button);
+
+    const Vector2f turn = std::exchange(m_WheelTurn, {});
+    input.TurnWheel(turn.y);
+    if (turn != Vector2f()) send(kScrollEvent, 0, Vector2f{turn.x, -turn.y} * kLinesPerNotch);
 }

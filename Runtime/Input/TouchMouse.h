@@ -3,20 +3,28 @@
 #include "Runtime/Math/Vector2f.h"
 
 #include <array>
+#include <optional>
 
 class InputEventQueue;
 class InputManager;
 class TouchInput;
 
 /// Makes a mouse of the fingers, for scripts and the GUI: as many buttons are held as fingers, up to three, and the
-/// pointer is in the middle of them.
+/// pointer is in the middle of them. Without fingers it follows the real mouse.
 class TouchMouse {
 public:
+    /// Pixels from the top left.
+    void Hover(Vector2f position) { m_Hover = position; }
+    /// Notches to the right and away from the user.
+    void TurnWheel(Vector2f notches) { m_WheelTurn += notches; }
+
     /// Once a frame, when its touches are known.
     void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight);
 
 private:
     int m_HeldFingers = 0;
     Vector2f m_Position;
+    std::optional<Vector2f> m_Hover; // that isn't followed yet
+    Vector2f m_WheelTurn;
     std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them
 };

@@ -76,6 +76,10 @@ public:
     void SetColor(FastPropertyName name, const ColorRGBAf& color);
     Checked<Texture> GetTexture(FastPropertyName name) const;
     void SetTexture(FastPropertyName name, Texture* texture);
+    /// What no texture object shares, such as its padded copy. It isn't stored.
+    void ShowTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture) {
+        GetSheet().SetTexture(name, std::move(texture));
+    }
     void SetTextureScale(FastPropertyName name, Vector2f scale);
     void SetTextureOffset(FastPropertyName name, Vector2f offset);
     void SetTextureRotation(FastPropertyName name, float degrees);

@@ -1,4 +1,4 @@
-// Pictures inside windows: the clip texture is clear outside of the rectangle that may be drawn to.
+// Pictures of controls. They come cut to the rectangle that may be drawn to.
 Shader "Internal-GUITextureClip" {
     Properties {
         _MainTex ("Texture", 2D) = "white" {}
@@ -17,7 +17,6 @@ Shader "Internal-GUITextureClip" {
                 Bind "TexCoord", TexCoord0
             }
             SetTexture [_MainTex] { combine texture * primary }
-            SetTexture [_GUIClipTexture] { combine previous, previous * texture }
         }
     }
 }

@@ -1,7 +1,6 @@
-// Text inside windows, cut off like the pictures.
+// Text of controls: the letters are the alpha of the texture.
 Shader "Internal-GUITextureClipText" {
     Properties {
-        _Color ("Colour", Color) = (1, 1, 1, 1)
         _MainTex ("Letters", 2D) = "white" {}
     }
     SubShader {
@@ -12,9 +11,12 @@ Shader "Internal-GUITextureClipText" {
             ZTest Always
             ZWrite Off
             Fog { Mode Off }
-            Color [_Color]
+            BindChannels {
+                Bind "Vertex", Vertex
+                Bind "Color", Color
+                Bind "TexCoord", TexCoord0
+            }
             SetTexture [_MainTex] { combine primary, texture * primary }
-            SetTexture [_GUIClipTexture] { combine previous, previous * texture }
         }
     }
 }

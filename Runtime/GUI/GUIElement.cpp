@@ -1,0 +1,12 @@
+#include "Runtime/GUI/GUIElement.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+List<GUIElement>& GUIElement::GetRegistry() {
+    static List<GUIElement> elements;
+    return elements;
+}
+
+template <class TransferFunction> void GUIElement::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(GUIElement)

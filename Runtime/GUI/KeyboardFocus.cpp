@@ -1,0 +1,65 @@
+#include "Runtime/GUI/KeyboardFocus.h"
+
+#include "Runtime/GUI/ScrollViewState.h"
+
+#include <algorithm>
+#include <span>
+
+void KeyboardFocus::SetControl(int controlID) {
+    if (auto* const state = GUIUtility::QueryStateObject<GUIControlState>(m_Control)) state->OnLostFocus();
+    m_Control = controlID;
+    if (auto* const state = GUIUtility::QueryStateObject<GUIControlState>(m_Control)) state->OnFocus();
+}
+
+void KeyboardFocus::TakeName(const NamedControlRecord& control) {
+    m_NamedControls[m_NextName] = control;
+    m_NextName.clear();
+}
+
+const NamedControlRecord* KeyboardFocus::FindNamedControl(std::string_view name) const {
+    const auto found = m_NamedControls.find(name);
+    return found == m_NamedControls.end() ? nullptr : &found->second;
+}
+
+std::string_view KeyboardFocus::GetControlName() const {
+    for (const auto& [name, control] : m_NamedControls)
+        if (control.controlID == m_Control) return name;
+    return {};
+}
+
+void KeyboardFocus::VisitControl(int controlID, FocusType type, const Rectf& position, int scrollAreaID) {
+    if (type == FocusType::Keyboard) m_Visited.push_back({controlID, position, position == Rectf() ? 0 : scrollAreaID});
+}
+
+void KeyboardFocus::ForgetPlaces() {
+    for (Visited& control : m_Visited) control.scrollAreaID = 0;
+}
+
+void KeyboardFocus::FollowTab(bool forward) {
+    if (MoveWithin(0, m_Control, forward, true)) ScrollToControl();
+}
+
+bool KeyboardFocus::Move(int fromID, bool forward, bool mayLeaveScript) {
+    return MoveWithin(m_FirstOfPass, fromID, forward, !mayLeaveScript);
+}
+
+bool KeyboardFocus::MoveWithin(size_t first, int fromID, bool forward, bool wraps) {
+    const std::span controls = std::span(m_Visited).subspan(first);
+    const auto count = std::ssize(controls);
+    const auto from = std::ranges::find(controls, fromID, &Visited::controlID) - controls.begin();
+    const auto to = !forward ? from - 1 : from == count ? 0 : from + 1;
+    if (count == 0 || (!wraps && (to < 0 || to == count))) return false;
+    SetControl(controls[(to + count) % count].controlID);
+    return true;
+}
+
+bool KeyboardFocus::IsInThisPass() const {
+    return std::ranges::count(std::span(m_Visited).subspan(m_FirstOfPass), m_Control, &Visited::controlID) > 0;
+}
+
+void KeyboardFocus::ScrollToControl() const {
+    const auto control = std::ranges::find(m_Visited, m_Control, &Visited::controlID);
+    if (control == m_Visited.end()) return;
+    if (auto* const area = GUIUtility::QueryStateObject<ScrollViewState>(control->scrollAreaID))
+        area->ScrollTo(control->position);
+}

@@ -1,0 +1,59 @@
+// Which control gets the keys, and how that moves. Controls only exist while they are called, so each key press lists
+// those that can have the focus, and Tab picks from that list afterwards.
+#pragma once
+
+#include "Runtime/GUI/GUIUtility.h"
+
+#include <map>
+#include <vector>
+
+struct NamedControlRecord {
+    int controlID = 0;
+    int windowID = 0;
+};
+
+class KeyboardFocus {
+public:
+    /// 0 for none.
+    int GetControl() const { return m_Control; }
+    /// The state objects of both controls hear of it.
+    void SetControl(int controlID);
+
+    void SetNextControlName(std::string_view name) { m_NextName = name; }
+    /// For each control that is called: it takes the name that waits.
+    void NameControl(int controlID, int windowID) {
+        if (!m_NextName.empty()) TakeName({controlID, windowID});
+    }
+    const NamedControlRecord* FindNamedControl(std::string_view name) const;
+    std::string_view GetControlName() const;
+
+    void BeginEvent() { m_Visited.clear(); }
+    void BeginPass() { m_FirstOfPass = m_Visited.size(); }
+    /// For each enabled control that a key press reaches.
+    void VisitControl(int controlID, FocusType type, const Rectf& position, int scrollAreaID);
+    void ForgetPlaces();
+
+    /// After a Tab that nobody has used: among all scripts, and around at the ends.
+    void FollowTab(bool forward);
+    /// Among the controls of this pass. False when it stays.
+    bool Move(int fromID, bool forward, bool mayLeaveScript);
+    bool IsInThisPass() const;
+    /// Has the scroll area around the control show it.
+    void ScrollToControl() const;
+
+private:
+    struct Visited {
+        int controlID;
+        Rectf position;
+        int scrollAreaID; ///< 0 for none
+    };
+
+    void TakeName(const NamedControlRecord& control);
+    bool MoveWithin(size_t first, int fromID, bool forward, bool wraps);
+
+    int m_Control = 0;
+    std::string m_NextName;
+    std::map<std::string, NamedControlRecord, std::less<>> m_NamedControls;
+    std::vector<Visited> m_Visited; // by this event
+    size_t m_FirstOfPass = 0;
+};
