@@ -80,6 +80,7 @@ void BenchmarkRenderLoop();
 void BenchmarkPhysics();
 void BenchmarkParticles();
 void BenchmarkAnimation();
+void BenchmarkGUI();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
@@ -97,6 +98,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Physics", BenchmarkPhysics},
     {"Particles", BenchmarkParticles},
     {"Animation", BenchmarkAnimation},
+    {"GUI", BenchmarkGUI},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},

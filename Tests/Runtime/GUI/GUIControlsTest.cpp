@@ -1,0 +1,182 @@
+#include "Tests/Runtime/GUI/GUIFixture.h"
+
+using testing::ElementsAre;
+
+using GUIControls = GUIFixture;
+
+TEST_F(GUIControls, APressCountsWhenItEndsInside) {
+    int clicks = 0, holds = 0, changes = 0;
+    bool isOn = false, isEnabled = true;
+    AddGUI([&] {
+        GUI::SetEnabled(isEnabled);
+        GUI::BeginGroup({0, 0, 300, 30});
+        clicks += GUI::Button({0, 0, 100, 50}, {});
+        holds += GUI::HoldButton({100, 0, 100, 50}, {});
+        isOn = GUI::Toggle({200, 0, 100, 50}, isOn, {});
+        GUI::EndGroup();
+        changes += GUI::GetChanged();
+    });
+    const auto take = [&] { return std::array{std::exchange(clicks, 0), std::exchange(holds, 0), std::exchange(changes, 0)}; };
+
+    for (const float x : {50, 150, 250}) Click(x, 20);
+    EXPECT_THAT(take(), ElementsAre(1, 2, 1)) << "A held button counts in its one repaint, and at its release";
+    EXPECT_TRUE(isOn);
+
+    for (const float x : {50, 150, 250}) Press(x, 20), DragTo(x, 100), RunFrames(2), Release();
+    EXPECT_THAT(take(), ElementsAre(0, 1, 0)) << "Left before the release";
+    for (const float x : {50, 150, 250}) Press(x, 100), DragTo(x, 20), Release();
+    EXPECT_THAT(take(), ElementsAre(0, 0, 0)) << "Entered after the press";
+    for (const float x : {50, 150, 250}) Click(x, 40);
+    EXPECT_THAT(take(), ElementsAre(0, 0, 0)) << "Outside of the group";
+    isEnabled = false;
+    for (const float x : {50, 150, 250}) Click(x, 20);
+    EXPECT_THAT(take(), ElementsAre(0, 0, 0)) << "Disabled";
+}
+
+TEST_F(GUIControls, AGridChoosesTheCellNearestToTheRelease) {
+    int selected = -1;
+    const std::vector<std::string> names = {"a", "b", "c", "d", "e"};
+    AddGUI([&] { selected = GUI::ButtonGrid({0, 0, 300, 100}, selected, names, 3); });
+    Click(250, 20);
+    EXPECT_EQ(selected, 2);
+    Press(20, 20);
+    DragTo(160, 230);
+    EXPECT_EQ(selected, 2);
+    Release();
+    EXPECT_EQ(selected, 4);
+}
+
+TEST_F(GUIControls, SlidersFollowThePointer) {
+    GUIStyle track, thumb;
+    thumb.fixedWidth = 10;
+    float value = 0, left = 0, right = 0;
+    AddGUI([&] { value = GUI::HSlider({0, 0, 110, 20}, value, left, right, track, thumb); });
+    const struct {
+        float left, right, pressAt, pressed, dragTo, dragged;
+    } cases[] = {
+        {0, 10, 80, 7.5f, 90, 8.5f}, {0, 10, 80, 7.5f, 200, 10}, {10, 0, 80, 2.5f, 90, 1.5f},
+        {0, 10, 58, 5, 68, 6}, // on the thumb, which doesn't jump
+        {0, 0, 80, 5, 90, 5},  // over a list of one entry
+    };
+    for (const auto& one : cases) {
+        value = 5, left = one.left, right = one.right;
+        Press(one.pressAt, 10);
+        EXPECT_FLOAT_EQ(value, one.pressed);
+        DragTo(one.dragTo, 100);
+        Release();
+        EXPECT_FLOAT_EQ(value, one.dragged);
+    }
+}
+
+TEST_F(GUIControls, AHeldScrollbarStepsAtOnceAndRepeatsAfterAPause) {
+    float value = 0;
+    AddGUI([&] { value = GUI::HScrollbar({0, 0, 300, 20}, value, 20, 0, 100); });
+    Press(200, 10);
+    RunFrames(6);
+    EXPECT_FLOAT_EQ(value, 18);
+    RunFrames(2);
+    EXPECT_FLOAT_EQ(value, 36);
+    RunFrames(10);
+    EXPECT_FLOAT_EQ(value, 54) << "The thumb has reached the pointer";
+    Release();
+
+    InRepaint([] { GUIUtility::GetDefaultSkin().horizontalScrollbarLeftButton.fixedWidth = 20; });
+    Press(10, 10);
+    RunFrames(6);
+    EXPECT_FLOAT_EQ(value, 44);
+    RunFrames(10);
+    EXPECT_FLOAT_EQ(value, 0);
+}
+
+TEST_F(GUIControls, ScrollAreasMoveTheirControls) {
+    Vector2f scroll = {30, 0};
+    Rectf view = {0, 0, 80, 300}, target;
+    int clicked = -1;
+    AddGUI([&] {
+        scroll = GUI::BeginScrollArea({50, 50, 100, 100}, scroll, view);
+        for (int i = 0; i < 10; ++i)
+            if (GUI::Button({0, 30.0f * i, 80, 30}, {})) clicked = i;
+        if (target != Rectf()) GUI::ScrollTo(std::exchange(target, {}));
+        GUI::EndScrollArea();
+    });
+    const auto turnWheel = [&](float notches) { return Send(WheelEvent{{0, notches}}), RunFrames(), scroll; };
+    Hover(60, 60);
+    EXPECT_EQ(turnWheel(-1), (Vector2f{0, 60}));
+    Click(60, 60);
+    EXPECT_EQ(clicked, 2);
+    EXPECT_EQ(turnWheel(-9), (Vector2f{0, 200}));
+    Click(60, 40);
+    EXPECT_EQ(clicked, 2) << "Scrolled out of sight";
+    EXPECT_EQ(turnWheel(1), (Vector2f{0, 200})) << "The pointer is beside it";
+
+    target = {0, 30, 80, 30};
+    RunFrames(2);
+    EXPECT_EQ(scroll, (Vector2f{0, 30}));
+    view.width = 90; // only too wide because of the other bar
+    scroll = {999, 999};
+    RunFrames();
+    EXPECT_EQ(scroll, (Vector2f{10, 220}));
+    view = {0, 0, 500, 50};
+    Hover(60, 60);
+    EXPECT_EQ(turnWheel(-1), (Vector2f{70, 0})) << "A row follows the wheel sideways";
+}
+
+TEST_F(GUIControls, ThePointerFollowsGroupsAndTheMatrix) {
+    Hover(100, 50);
+    InRepaint([] {
+        const Event& event = Event::GetCurrent();
+        GUI::BeginGroup({10, 10, 100, 100});
+        GUI::BeginGroup({-20, 0, 50, 50});
+        EXPECT_EQ(event.mousePosition, (Vector2f{110, 40}));
+        EXPECT_EQ(GUIUtility::GUIToScreenPoint(event.mousePosition), (Vector2f{100, 50}));
+        GUI::EndGroup();
+        GUI::Label({80, 30, 20, 20}, {"", nullptr, "Tip"});
+        EXPECT_EQ(GUI::GetTooltipText(), "Tip");
+        EXPECT_EQ(GUI::GetTooltipRect(), (Rectf{90, 40, 20, 20}));
+        GUI::EndGroup();
+        GUIUtility::RotateAroundPivot(90, {100, 20});
+        EXPECT_LT((event.mousePosition - Vector2f{130, 20}).Length(), 0.01f);
+    });
+}
+
+TEST_F(GUIControls, AutomaticLayoutSharesTheRoom) {
+    using namespace GUIAutoLayout;
+    using enum LayoutOptionKind;
+    GUIStyle spaced;
+    spaced.margin = {4, 4, 4, 4};
+    std::vector<Rectf> places;
+    AddGUI([&] {
+        places.clear();
+        const auto add = [&](const GUIStyle& style, LayoutOptions options) { places.push_back(GetRect({}, style, options)); };
+        BeginArea({10, 20, 200, 100});
+        BeginRow(GUIStyle::GetNone(), {Width(60), {Spacing, 5}});
+        add(GUIStyle::GetNone(), {{MinWidth, 10}, {MaxWidth, 30}, Height(10)});
+        add(GUIStyle::GetNone(), {{MinWidth, 20}, {MaxWidth, 40}, Height(10)});
+        EndGroup();
+        FlexibleSpace();
+        BeginRow();
+        add(spaced, {Width(46), Height(20)});
+        add(spaced, {Height(20)});
+        EndGroup();
+        EndGroup();
+    });
+    RunFrames();
+    EXPECT_THAT(places, ElementsAre(Rectf{10, 20, 20, 10}, Rectf{35, 20, 30, 10}, Rectf{14, 96, 46, 20}, Rectf{64, 96, 142, 20}));
+}
+
+TEST_F(GUIControls, TextIsMeasuredAndWrappedAtBlanks) {
+    GUIStyle style;
+    const float line = style.GetLineHeight(), digit = style.CalcSize("0").x;
+    EXPECT_EQ(style.CalcSize("00\n000 "), (Vector2f{3 * digit, 2 * line}));
+    EXPECT_EQ(style.CalcSize({}), (Vector2f{0, line}));
+    EXPECT_EQ(style.GetCursorPixelPosition({}, "0\t0", 2), (Vector2f{16, 0}));
+
+    style.wordWrap = true;
+    const Rectf room = {0, 0, 4.2f * digit, 500};
+    const char* const text = "00 00 000000";
+    for (const auto& [index, place] : {std::pair(2, Vector2f{2 * digit, 0}), {3, {0, line}}, {6, {0, 2 * line}},
+                                       {10, {0, 3 * line}}, {12, {2 * digit, 3 * line}}}) {
+        EXPECT_EQ(style.GetCursorPixelPosition(room, text, index), place) << index;
+        EXPECT_EQ(style.GetCursorStringIndex(room, text, place + Vector2f{1, 3}), index);
+    }
+}
