@@ -32,7 +32,7 @@ public:
         m_Text.m_LineHeight = RoundToPixel(m_Font.GetLineSpacing() * m_Scale);
         uint16_t previous = 0;
         for (const char32_t character : m_Text.m_Characters) {
-            const auto code = static_cast<uint16_t>(std::min<char32_t>(character, UINT16_MAX));
+            const uint16_t code = ChooseLetter(character);
             AddCharacter(code, std::exchange(previous, code));
         }
         AddCharacter('\n', previous);
@@ -42,6 +42,12 @@ public:
 private:
     size_t GetCount() const { return m_Text.m_Quads.size(); }
     bool Passes(float x) const { return m_Settings.wrapWidth != 0 && x > m_Settings.wrapWidth; }
+
+    /// A letter that the font lacks still takes room, so that the user sees it and can remove it.
+    uint16_t ChooseLetter(char32_t character) const {
+        const auto code = static_cast<uint16_t>(character);
+        return character < 0x80 || (code == character && m_Font.GetCharacterWidth(code) != 0) ? code : '?';
+    }
 
     void AddCharacter(uint16_t character, uint16_t previous) {
         m_Text.m_CursorPositions.push_back(m_Pen);

@@ -1,5 +1,5 @@
-// TrueType and OpenType fonts. The letters of Latin-1 are baked into one texture, at the size in pixels that the text
-// beside the file gives: `Font: {m_FontSize: 32}`.
+// TrueType and OpenType fonts. The Latin, Greek and Cyrillic letters are baked into one texture, at the size in pixels
+// that the text beside the file gives: `Font: {m_FontSize: 32}`.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Text/Font.h"
@@ -18,6 +18,15 @@ namespace {
 constexpr int kDefaultSize = 22, kMaxSize = 256;
 constexpr int kMaxTextureSide = 4096;
 constexpr int kMargin = 1; // empty pixels around each letter, so that its edges stay soft when it is scaled
+
+constexpr uint16_t kLastOfLatin1 = 0xFF;
+constexpr std::pair<uint16_t, uint16_t> kBakedCharacters[] = {
+    {' ', 0x17F},     // Latin, with the accents of Europe
+    {0x386, 0x3CE},   // Greek
+    {0x400, 0x45F},   // Cyrillic
+    {0x2013, 0x2026}, // dashes, quotation marks, dots
+    {0x20AC, 0x20AC}, // the euro
+};
 
 struct Glyph {
     uint16_t character;
@@ -51,17 +60,20 @@ Glyph RenderGlyph(FT_Face face, uint16_t character, FT_UInt index) {
 
 std::vector<Glyph> RenderGlyphs(FT_Face face) {
     std::vector<Glyph> glyphs;
-    for (uint16_t character = ' '; character <= 0xFF; ++character)
+    for (const auto& [first, last] : kBakedCharacters)
+    for (uint16_t character = first; character <= last; ++character)
         if (const FT_UInt index = FT_Get_Char_Index(face, character))
             glyphs.push_back(RenderGlyph(face, character, index));
-    if (glyphs.empty()) throw ImportError("This font has no letter of Latin-1.");
+    if (glyphs.empty()) throw ImportError("This font has no Latin, Greek or Cyrillic letter.");
     return glyphs;
 }
 
+/// Of Latin-1 only: the number of pairs grows with the square.
 Font::KerningValues ListKerning(FT_Face face, std::span<const Glyph> glyphs) {
     Font::KerningValues values;
     for (const Glyph& first : glyphs)
         for (const Glyph& second : glyphs) {
+            if (std::max(first.character, second.character) > kLastOfLatin1) continue;
             FT_Vector offset{};
             FT_Get_Kerning(face, first.index, second.index, FT_KERNING_DEFAULT, &offset);
             if (offset.x != 0) values[{first.character, second.character}] = ToPixels(offset.x);
