@@ -82,7 +82,7 @@ void DrawImage(const Rectf& position, const Texture* image, ImageScaleMode mode,
     const float shape = imageAspect * position.height / position.width;
     const Rectf rect = mode == ImageScaleMode::ScaleToFit ? FitShape(position, shape) : position;
     const Rectf source = mode == ImageScaleMode::ScaleAndCrop ? FitShape(kWholeTexture, 1 / shape) : kWholeTexture;
-    GetGUIState().painter.DrawGUITexture(rect, image, source, {}, GetColor(),
+    Graphics::DrawTexture(rect, image, source, {}, GetColor(),
                                          alphaBlend ? GetBlendMaterial() : GetBlitMaterial());
 }
 
@@ -90,3 +90,10 @@ Nuvak::Material* GetBlendMaterial() { return GetGUIState().painter.GetMaterial(G
 Nuvak::Material* GetBlitMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlitMaterial); }
 
 } // namespace GUI
+
+void Graphics::DrawTexture(const Rectf& rect, const Texture* texture, const Rectf& source, const RectInsets& border,
+                           const ColorRGBAf& color, Nuvak::Material* material) {
+    GUIPainter& painter = GetGUIState().painter;
+    if (!FindGUIPass()) painter.SetPlace({}, GUIPainter::kEverywhere);
+    painter.DrawGUITexture(rect, texture, source, border, color, material);
+}

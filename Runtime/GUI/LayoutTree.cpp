@@ -3,6 +3,7 @@
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIStyle.h"
 #include "Runtime/Settings/ScreenManager.h"
+#include "Runtime/Utilities/Text.h"
 
 #include <optional>
 
@@ -19,9 +20,9 @@ struct OuterMargins {
 
 LayoutEntry::LayoutEntry(Kind kind, const GUIStyle& style, Vector2f size)
     : kind(kind), hasStyle(!style.IsNone()), margin(style.margin), padding(style.padding),
-      fixedSize(style.GetFixedSize()) {
-    spans[0] = {size.x, size.x, style.fixedWidth == 0 && style.stretchWidth ? 1.0f : 0.0f};
-    spans[1] = {size.y, size.y, style.fixedHeight == 0 && style.stretchHeight ? 1.0f : 0.0f};
+      fixedSize(style.GetFixedSize()), styleStretch{style.stretchWidth ? 1.0f : 0, style.stretchHeight ? 1.0f : 0} {
+    spans[0] = {size.x, size.x, fixedSize.x == 0 ? styleStretch.x : 0};
+    spans[1] = {size.y, size.y, fixedSize.y == 0 ? styleStretch.y : 0};
 }
 
 void LayoutEntry::ApplyOptions(LayoutOptions options) {
@@ -125,7 +126,7 @@ void LayoutTree::Measure(size_t index, size_t axis) {
     }
 
     span.min = std::max(span.min, children.min + padding);
-    span.stretch = span.max == 0 ? span.stretch + children.stretch : 0;
+    span.stretch = span.max == 0 ? span.stretch + children.stretch + group.styleStretch.*sides.component : 0;
     span.max = std::max(span.max == 0 ? children.max + padding : span.max, span.min);
     if (const float fixed = group.fixedSize.*sides.component; fixed != 0) span = {fixed, fixed, 0};
 }
@@ -187,4 +188,18 @@ void LayoutTree::PlaceAcross(size_t index, size_t axis, float start, float lengt
         Place(childIndex, axis, start + inset(sides.before),
               limits.stretch != 0 ? room : std::max(std::min(room, limits.max), limits.min));
     });
+}
+
+std::string LayoutTree::ToString() const {
+    constexpr const char* kKindNames[] = {"Control", "Space", "Row", "Column", "Area"};
+    std::string text;
+    for (size_t index = 0; const LayoutEntry& entry : m_Entries) {
+        const auto holdsEntry = [&](const LayoutEntry& group) { return group.end > index; };
+        text.append(4 * std::count_if(m_Entries.data(), &entry, holdsEntry), ' ');
+        text += FormatString("%s x: %g-%g y: %g-%g", kKindNames[entry.kind], entry.rect.x, entry.rect.MaxX(), entry.rect.y, entry.rect.MaxY());
+        for (const auto& [min, max, stretch] : entry.spans) text += FormatString(" [%g-%g%s]", min, max, stretch != 0 ? "+" : "");
+        text += '\n';
+        ++index;
+    }
+    return text;
 }

@@ -51,6 +51,7 @@ struct LayoutEntry {
     bool hasStyle = false;
     RectInsets margin, padding;
     Vector2f fixedSize;
+    Vector2f styleStretch;
 
     LayoutEntry() = default;
     LayoutEntry(Kind kind, const GUIStyle& style, Vector2f size = {});
@@ -77,6 +78,9 @@ public:
     void Arrange();
     /// An empty one when more are asked for than were laid out.
     Rectf TakeNextPlace() { return m_Next < m_Entries.size() ? m_Entries[m_Next++].rect : Rectf(); }
+
+    /// For debugging: a line for each entry, with its place and its limits.
+    std::string ToString() const;
 
 private:
     template <class Visit> void ForEachChild(size_t group, Visit visit);

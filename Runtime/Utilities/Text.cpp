@@ -1,5 +1,7 @@
 #include "Runtime/Utilities/Text.h"
 
+#include "Runtime/Utilities/Unicode.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -82,33 +84,13 @@ uint32_t VersionStringToNumber(std::string_view version) {
     return major << 24 | minor << 20 | fix << 16 | releaseType << 12 | build;
 }
 
-/// How many bytes a character has, by its first one; 0 for a byte that can't be the first.
-static size_t SequenceLength(uint8_t first) {
-    if (first < 0x80) return 1;
-    if (first < 0xC2 || first > 0xF4) return 0;
-    return first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
-}
-
-/// False when the bytes after the first are no continuation of it.
-static bool DecodeSequence(std::string_view sequence, uint32_t& character) {
-    constexpr uint8_t kBitsOfFirst[] = {0, 0x7F, 0x1F, 0x0F, 0x07};
-    constexpr uint32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
-    character = static_cast<uint8_t>(sequence.front()) & kBitsOfFirst[sequence.size()];
-    for (const char byte : sequence.substr(1)) {
-        if ((byte & 0xC0) != 0x80) return false;
-        character = character << 6 | (byte & 0x3F);
-    }
-    const bool isSurrogate = character >= 0xD800 && character <= 0xDFFF;
-    return character >= kSmallest[sequence.size()] && character <= 0x10FFFF && !isSurrogate;
-}
-
 bool UTF8ToUTF16String(std::string_view text, std::vector<uint16_t>& units) {
     units.clear();
     units.reserve(text.size());
     while (!text.empty()) {
         const size_t length = SequenceLength(static_cast<uint8_t>(text.front()));
         if (length > text.size()) break;
-        uint32_t character;
+        char32_t character;
         if (length == 0 || !DecodeSequence(text.substr(0, length), character)) {
             units.clear();
             return false;

@@ -1,36 +1,35 @@
 #include "Runtime/Utilities/Unicode.h"
 
-#include <bit>
-#include <cstdint>
+static constexpr char32_t kReplacement = 0xFFFD;
 
-namespace {
+static bool IsCharacter(char32_t number) { return number <= 0x10FFFF && (number < 0xD800 || number > 0xDFFF); }
 
-constexpr char32_t kReplacement = 0xFFFD;
-constexpr char32_t kLeastOfLength[] = {0, 0, 0x80, 0x800, 0x10000}; // a smaller one has a shorter form
-
-bool IsCharacter(char32_t number) { return number <= 0x10FFFF && (number < 0xD800 || number > 0xDFFF); }
-
-/// Takes the first character off a text that isn't empty.
-char32_t TakeCharacter(std::string_view& text) {
-    const auto first = static_cast<uint8_t>(text.front());
-    text.remove_prefix(1);
-    const int length = std::countl_one(first);
-    if (length == 0) return first;
-    if (length == 1 || length > 4) return kReplacement;
-
-    char32_t character = first & (0x7F >> length);
-    for (int i = 1; i < length; ++i, text.remove_prefix(1)) {
-        if (text.empty() || (text.front() & 0xC0) != 0x80) return kReplacement;
-        character = character << 6 | (text.front() & 0x3F);
-    }
-    return character >= kLeastOfLength[length] && IsCharacter(character) ? character : kReplacement;
+size_t SequenceLength(uint8_t first) {
+    if (first < 0x80) return 1;
+    if (first < 0xC2 || first > 0xF4) return 0;
+    return first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
 }
 
-} // namespace
+bool DecodeSequence(std::string_view sequence, char32_t& character) {
+    constexpr uint8_t kBitsOfFirst[] = {0, 0x7F, 0x1F, 0x0F, 0x07};
+    constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    character = static_cast<uint8_t>(sequence.front()) & kBitsOfFirst[sequence.size()];
+    for (const char byte : sequence.substr(1)) {
+        if ((byte & 0xC0) != 0x80) return false;
+        character = character << 6 | (byte & 0x3F);
+    }
+    return character >= kSmallest[sequence.size()] && IsCharacter(character);
+}
 
 void DecodeUTF8(std::string_view text, std::u32string& characters) {
     characters.clear();
-    while (!text.empty()) characters += TakeCharacter(text);
+    while (!text.empty()) {
+        const size_t length = SequenceLength(static_cast<uint8_t>(text.front()));
+        char32_t character;
+        const bool isValid = length > 0 && length <= text.size() && DecodeSequence(text.substr(0, length), character);
+        characters += isValid ? character : kReplacement;
+        text.remove_prefix(isValid ? length : 1);
+    }
 }
 
 void EncodeUTF8(std::u32string_view characters, std::string& text) {

@@ -9,7 +9,7 @@ IMPLEMENT_SCRIPT(TestGUI)
 GUIFixture::GUIFixture() { RegisterTestScripts<TestGUI>(); }
 
 TestGUI& GUIFixture::AddGUI(std::function<void()> controls) {
-    TestGUI& script = *CreateGameObjectWithComponents("GUI", {}).AddComponent<TestGUI>();
+    TestGUI& script = *Script::AddComponent<TestGUI>(CreateGameObjectWithComponents("GUI", {}));
     script.Controls = std::move(controls);
     return script;
 }
