@@ -9,6 +9,9 @@
 class TestGUI : public Script {
 public:
     std::function<void()> Controls;
+    ScriptArray<Ref<GUISkin>> Skins;
+    SCRIPT_FIELDS(Skins)
+
     void OnGUI() {
         if (Controls) Controls();
     }

@@ -17,7 +17,7 @@ BuildSettings: {levels: [Levels/Gallery]}
 objects:
   - Camera:
       components:
-        - Camera: {m_BackGroundColor: [0.4, 0.6, 0.5, 1], m_CullingMask: {m_Bits: 1}}
+        - Camera: {m_BackGroundColor: [0.4, 0.6, 0.5, 1], m_CullingMask: [Default]}
         - GUILayer
   - Text:
       components:
