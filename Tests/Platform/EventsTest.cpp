@@ -25,6 +25,8 @@ struct EventWriter {
              << event.position.y << " from " << event.previousPosition.x << ' ' << event.previousPosition.y;
         if (event.tapCount > 1) text << " tap " << event.tapCount;
     }
+    void operator()(const HoverEvent& event) { text << "hover " << event.position.x << ' ' << event.position.y; }
+    void operator()(const WheelEvent& event) { text << "wheel " << event.turn.y; }
     void operator()(const KeyEvent& event) {
         text << KeyCodeToName(event.keyCode) << (event.isPressed ? " down" : " up");
     }
