@@ -62,8 +62,8 @@ struct ResumeEvent {};
 
 struct QuitEvent {};
 
-using PlatformEvent = std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, WindowSizeEvent, ExposeEvent,
-                                   PauseEvent, ResumeEvent, QuitEvent>;
+using PlatformEvent = std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent,
+                                   WindowSizeEvent, ExposeEvent, PauseEvent, ResumeEvent, QuitEvent>;
 
 class EventQueue {
 public:

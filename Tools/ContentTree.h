@@ -18,9 +18,9 @@
 struct TextNode;
 
 /// The folders of Content, which hold one asset in each file.
-inline constexpr std::array<std::string_view, 12> kAssetFolders = {"Animations", "Builtin",  "Fonts",   "Levels",
-                                                                   "Materials",  "Models",   "Prefabs", "Shaders",
-                                                                   "Skins", "Sounds",     "Textures", "Tracks"};
+inline constexpr std::array<std::string_view, 12> kAssetFolders = {"Animations", "Builtin", "Fonts",    "Levels",
+                                                                   "Materials",  "Models",  "Prefabs",  "Shaders",
+                                                                   "Skins",      "Sounds",  "Textures", "Tracks"};
 
 struct ContentObject {
     const std::string& GetClassName() const { return layout->name; }

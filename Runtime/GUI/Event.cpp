@@ -59,7 +59,8 @@ Event Event::ParseKeyEvent(std::string_view description) {
 InputEventType Event::GetType() const {
     const GUIPass* const pass = FindGUIPass();
     if (!pass || this != &pass->event) return type;
-    if (!pass->look.isEnabled) return type == kRepaintEvent || type == kLayoutEvent || type == kUsedEvent ? type : kIgnoredEvent;
+    if (!pass->look.isEnabled)
+        return type == kRepaintEvent || type == kLayoutEvent || type == kUsedEvent ? type : kIgnoredEvent;
     const bool needsPointer =
         type == kMouseDownEvent || type == kMouseUpEvent || type == kDragOverEvent || type == kDropEvent;
     return needsPointer && !pass->clip.IsPointerInside() ? kIgnoredEvent : type;

@@ -9,7 +9,8 @@ namespace {
 
 /// The middle of a rectangle: as much of it as has the shape, which is width by height in units of its sides.
 Rectf FitShape(const Rectf& rect, float shape) {
-    const Vector2f size = shape < 1 ? Vector2f{rect.width * shape, rect.height} : Vector2f{rect.width, rect.height / shape};
+    const Vector2f size =
+        shape < 1 ? Vector2f{rect.width * shape, rect.height} : Vector2f{rect.width, rect.height / shape};
     return MakeRect(GetCorner(rect) + (GetSize(rect) - size) / 2, size);
 }
 
@@ -82,8 +83,7 @@ void DrawImage(const Rectf& position, const Texture* image, ImageScaleMode mode,
     const float shape = imageAspect * position.height / position.width;
     const Rectf rect = mode == ImageScaleMode::ScaleToFit ? FitShape(position, shape) : position;
     const Rectf source = mode == ImageScaleMode::ScaleAndCrop ? FitShape(kWholeTexture, 1 / shape) : kWholeTexture;
-    Graphics::DrawTexture(rect, image, source, {}, GetColor(),
-                                         alphaBlend ? GetBlendMaterial() : GetBlitMaterial());
+    Graphics::DrawTexture(rect, image, source, {}, GetColor(), alphaBlend ? GetBlendMaterial() : GetBlitMaterial());
 }
 
 Nuvak::Material* GetBlendMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlendMaterial); }

@@ -191,7 +191,8 @@ namespace Graphics {
 
 /// Shows a part of a texture at once, also outside of "OnGUI" with the matrices that the device has. Its border keeps
 /// its size. Without a material, half grey and half opaque show it as it is.
-void DrawTexture(const Rectf& rect, const Texture* texture, const Rectf& source = {0, 0, 1, 1}, const RectInsets& border = {},
-                 const ColorRGBAf& color = {0.5f, 0.5f, 0.5f, 0.5f}, Nuvak::Material* material = nullptr);
+void DrawTexture(const Rectf& rect, const Texture* texture, const Rectf& source = {0, 0, 1, 1},
+                 const RectInsets& border = {}, const ColorRGBAf& color = {0.5f, 0.5f, 0.5f, 0.5f},
+                 Nuvak::Material* material = nullptr);
 
 } // namespace Graphics

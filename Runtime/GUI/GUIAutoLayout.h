@@ -5,8 +5,8 @@
 //     GUI::TextField(GUIAutoLayout::GetRect(Name, skin.textField), Name);
 //     GUIAutoLayout::EndGroup();
 //
-// The layout event only collects what is asked for; the event that follows gets the places, and has to ask for the same.
-// Outside of all groups, places are stacked from the top of the screen or the window.
+// The layout event only collects what is asked for; the event that follows gets the places, and has to ask for the
+// same. Outside of all groups, places are stacked from the top of the screen or the window.
 #pragma once
 
 #include "Runtime/GUI/GUIStyle.h"

@@ -57,7 +57,9 @@ private:
     static float Gap(const GUIStyle& left, const GUIStyle& right) {
         return static_cast<float>(std::max(left.margin.right, right.margin.left));
     }
-    float GetRowGap() const { return static_cast<float>(std::max(m_Styles.alone.margin.top, m_Styles.alone.margin.bottom)); }
+    float GetRowGap() const {
+        return static_cast<float>(std::max(m_Styles.alone.margin.top, m_Styles.alone.margin.bottom));
+    }
 
     const GUIStyle& GetStyle(int index) const {
         if (m_Contents.GetCount() == 1) return m_Styles.alone;
@@ -68,9 +70,10 @@ private:
         const auto& [alone, first, middle, last] = m_Styles;
         const auto columns = static_cast<float>(m_ColumnCount);
         const auto rows = static_cast<float>((m_Contents.GetCount() - 1) / m_ColumnCount + 1);
-        const float gaps = columns == 1   ? 0
-                           : columns == 2 ? Gap(first, last)
-                                          : Gap(first, middle) + Gap(middle, last) + Gap(middle, middle) * (columns - 3);
+        const float gaps = columns == 1 ? 0
+                           : columns == 2
+                               ? Gap(first, last)
+                               : Gap(first, middle) + Gap(middle, last) + Gap(middle, middle) * (columns - 3);
         return {alone.fixedWidth != 0 ? alone.fixedWidth : (m_Position.width - gaps) / columns,
                 alone.fixedHeight != 0 ? alone.fixedHeight : (m_Position.height - GetRowGap() * (rows - 1)) / rows};
     }
@@ -114,7 +117,8 @@ private:
         for (const bool on : {false, true}) // the chosen one lies over its neighbours
             ForEachCell({}, [&](int index, const Rectf& cell) {
                 if ((index == selected) != on) return;
-                GetStyle(index).Draw(cell, m_Contents[index], {.isHover = index == hovered, .isActive = isHot, .on = on});
+                GetStyle(index).Draw(cell, m_Contents[index],
+                                     {.isHover = index == hovered, .isActive = isHot, .on = on});
             });
         pass.clip.Pop();
     }

@@ -4,7 +4,8 @@
 
 class GUIElement;
 
-/// Makes the camera beside it draw the GUI elements of the layers that it sees, those of greater local z over the others.
+/// Makes the camera beside it draw the GUI elements of the layers that it sees, those of greater local z over the
+/// others.
 class GUILayer : public Behaviour, private CameraOverlay {
     DECLARE_CLASS(GUILayer, Behaviour)
 protected:

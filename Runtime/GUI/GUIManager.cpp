@@ -71,7 +71,7 @@ void GUIManager::DispatchInput(const InputEvent& event) {
 
     if (event.type == kMouseDownEvent || event.type == kMouseUpEvent) state.isMouseUsed |= isUsed;
     if (event.type == kMouseDownEvent && state.focus.GetControl() == focusBefore && state.hotControl != focusBefore)
-        state.focus.SetControl(0); // a click beside the control with the keys
+        state.focus.SetControl(0);                        // a click beside the control with the keys
     if (event.type == kMouseUpEvent && event.button == 0) // also when the pressed control is gone or disabled by now
         state.hotControl = state.arrowScrollbarID = 0;
     if (event.type == kKeyDownEvent && !isUsed && (event.character == '\t' || event.character == kBackTab))

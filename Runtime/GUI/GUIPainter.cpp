@@ -109,7 +109,8 @@ void GUIPainter::DrawGUITexture(const Rectf& rect, const Texture* texture, const
     for (size_t row = 0; row < 3; ++row)
         for (size_t column = 0; column < 3; ++column)
             cells[row * 3 + column] = {
-                {x.pixels[column], y.pixels[row], x.pixels[column + 1] - x.pixels[column], y.pixels[row + 1] - y.pixels[row]},
+                {x.pixels[column], y.pixels[row], x.pixels[column + 1] - x.pixels[column],
+                 y.pixels[row + 1] - y.pixels[row]},
                 {x.uv[column], y.uv[row + 1], x.uv[column + 1] - x.uv[column], y.uv[row] - y.uv[row + 1]}};
     DrawQuads(cells, {}, *texture, color, *material);
 }
@@ -160,5 +161,6 @@ void GUIPainter::DrawQuads(std::span<const GUIQuad> quads, Vector2f offset, cons
     m_Texture->id = texture.GetTextureID();
     material.ShowTexture("_MainTex", m_Texture);
     for (int pass = 0; pass < material.GetPassCount(); ++pass)
-        if (const VertexChannelBindings* const channels = material.SetPass(pass)) buffer.DrawChunk(*channels, count / 2);
+        if (const VertexChannelBindings* const channels = material.SetPass(pass))
+            buffer.DrawChunk(*channels, count / 2);
 }

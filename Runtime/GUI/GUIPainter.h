@@ -33,7 +33,7 @@ public:
     enum MaterialKind {
         kBlendMaterial,
         kTextMaterial,
-        kBlitMaterial,     ///< replaces what was there
+        kBlitMaterial,        ///< replaces what was there
         kBrighteningMaterial, ///< a half grey, half opaque colour changes nothing
         kMaterialCount,
     };

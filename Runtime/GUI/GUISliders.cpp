@@ -46,7 +46,8 @@ float Scrollbar(const Rectf& position, float value, float size, float start, flo
     forth.*axis.start = track.*axis.start + track.*axis.length;
 
     const int controlID = GUIUtility::GetControlID(kSliderHint, FocusType::Passive, position);
-    const SliderHandler slider = {track, value, size, start, end, style, skin.GetStyle(style.name, "thumb"), axis, controlID};
+    const SliderHandler slider = {track, value,    size, start, end, style, skin.GetStyle(style.name, "thumb"),
+                                  axis,  controlID};
     value = slider.Run();
     const float step = start < end ? kArrowStep : -kArrowStep;
     if (ArrowButton(controlID, back, backStyle)) value -= step;
@@ -76,7 +77,8 @@ Rectf RunScrollbars(const Rectf& position, const Rectf& view, const ScrollAreaOp
                         position.height - (hasHorizontal ? room.y : 0)};
 
     if (const GUIPass& pass = GetGUIPass(); pass.event.type == kRepaintEvent)
-        options.background.Draw(position, {}, {.isHover = pass.IsUnderPointer(position), .on = hasHorizontal && hasVertical});
+        options.background.Draw(position, {},
+                                {.isHover = pass.IsUnderPointer(position), .on = hasHorizontal && hasVertical});
 
     const auto runBar = [&](bool isShown, const Rectf& bar, const GUIStyle& style, const GUIAxis& axis) {
         if (isShown && !style.IsNone())
@@ -150,7 +152,8 @@ void EndScrollArea() {
 
     // Most wheels only turn one way, and so do most areas.
     const Vector2f turn = pass.event.delta;
-    const bool isRow = area->visibleRect.width == area->position.width && area->visibleRect.height < area->position.height;
+    const bool isRow =
+        area->visibleRect.width == area->position.width && area->visibleRect.height < area->position.height;
     area->scrollPosition += (isRow ? Vector2f{turn.x + turn.y, 0} : turn) * kWheelStep;
     area->apply = true;
     pass.event.Use();

@@ -206,7 +206,8 @@ void GUIStyle::DrawContent(const Rectf& rect, const GUIControlContent& content,
     if (size.x <= 0) return;
 
     const Vector2f spare = GetSize(room) - size, share = GetAlignmentFactors(alignment);
-    const Vector2f corner = RoundToPixel(GetCorner(room) + Vector2f{spare.x * share.x, spare.y * share.y} + contentOffset);
+    const Vector2f corner =
+        RoundToPixel(GetCorner(room) + Vector2f{spare.x * share.x, spare.y * share.y} + contentOffset);
     Vector2f imageCorner = corner + (size - imageSize) / 2, textCorner = corner + (size - textSize) / 2;
     if (imageSize.x > 0 && imagePosition == ImagePosition::ImageLeft) {
         imageCorner.x = corner.x;

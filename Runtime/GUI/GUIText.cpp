@@ -42,7 +42,8 @@ void GUIText::SetupTextMesh(Font& font) const {
 }
 
 Matrix4x4f GUIText::GetPlacement(const Font& font, const Rectf& cameraRect) const {
-    const Vector3f share = GetComponent<Transform>()->GetPosition(), size = GetComponent<Transform>()->GetLossyScale() * kPictureSharePerUnit;
+    const Vector3f share = GetComponent<Transform>()->GetPosition(),
+                   size = GetComponent<Transform>()->GetLossyScale() * kPictureSharePerUnit;
     Vector2f origin = m_PixelOffset + Vector2f{share.x * cameraRect.width, share.y * cameraRect.height};
     Vector2f scale = {size.x * cameraRect.width, size.y * cameraRect.height};
     if (m_PixelCorrect) {
@@ -62,17 +63,20 @@ void GUIText::Render(const Rectf& cameraRect) {
     DynamicVBO& buffer = device.GetDynamicVBO();
     const size_t vertexRoom = m_Builder.GetLength() * TextMeshBuilder::kVerticesPerCharacter;
     const size_t indexRoom = m_Builder.GetLength() * TextMeshBuilder::kIndicesPerCharacter;
-    const VertexChunk chunk = buffer.GetChunk(ChannelMask(kChannelVertex, kChannelTexCoord0), static_cast<int>(vertexRoom),
-                                              static_cast<int>(indexRoom), kChunkTriangles);
+    const VertexChunk chunk =
+        buffer.GetChunk(ChannelMask(kChannelVertex, kChannelTexCoord0), static_cast<int>(vertexRoom),
+                        static_cast<int>(indexRoom), kChunkTriangles);
     if (!chunk) return;
-    const auto filled = m_Builder.FillMesh({static_cast<TextVertex*>(chunk.vertices), vertexRoom}, {chunk.indices, indexRoom});
+    const auto filled =
+        m_Builder.FillMesh({static_cast<TextVertex*>(chunk.vertices), vertexRoom}, {chunk.indices, indexRoom});
     const auto indexCount = static_cast<int>(filled.indexCount);
     buffer.ReleaseChunk(static_cast<int>(filled.vertexCount), indexCount);
 
     device.SetProjectionMatrix(GetRectOrthoMatrix(MakeRect({}, GetSize(cameraRect))));
     device.SetViewMatrix(GetPlacement(*font, cameraRect));
     for (int pass = 0; pass < material->GetPassCount(); ++pass)
-        if (const VertexChannelBindings* const channels = material->SetPass(pass)) buffer.DrawChunk(*channels, indexCount / 3);
+        if (const VertexChannelBindings* const channels = material->SetPass(pass))
+            buffer.DrawChunk(*channels, indexCount / 3);
 }
 
 Rectf GUIText::GetScreenRect(const Rectf& cameraRect) const {
@@ -81,7 +85,8 @@ Rectf GUIText::GetScreenRect(const Rectf& cameraRect) const {
     SetupTextMesh(*font);
     const AABB bounds = m_Builder.GetBounds();
     const Matrix4x4f placement = GetPlacement(*font, cameraRect);
-    const Vector3f least = TransformPoint3x4(placement, bounds.GetMin()), most = TransformPoint3x4(placement, bounds.GetMax());
+    const Vector3f least = TransformPoint3x4(placement, bounds.GetMin()),
+                   most = TransformPoint3x4(placement, bounds.GetMax());
     return {least.x, least.y, most.x - least.x, most.y - least.y};
 }
 

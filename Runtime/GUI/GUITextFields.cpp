@@ -60,7 +60,8 @@ bool HandleEvent(TextEditingState& editor, const Event& event) {
 
 bool RunField(const Rectf& position, std::string& text, const TextFieldOptions& options, const GUIStyle& style) {
     constexpr int kHint = ControlHint("TextField");
-    return TextFieldCore(position, GUIUtility::GetControlID(kHint, FocusType::Keyboard, position), text, options, style);
+    return TextFieldCore(position, GUIUtility::GetControlID(kHint, FocusType::Keyboard, position), text, options,
+                         style);
 }
 
 } // namespace

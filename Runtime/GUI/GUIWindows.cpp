@@ -30,7 +30,8 @@ void GUIWindowRecord::Run() {
         const bool isHover = pass.IsUnderPointer(rect);
         if (isHover) GUIUtility::SetMouseUsed(true);
         if (hasFrame)
-            style.Draw(rect, {titleText, titleImage}, {.isHover = isHover, .on = id == GetGUIState().windows.focusedID});
+            style.Draw(rect, {titleText, titleImage},
+                       {.isHover = isHover, .on = id == GetGUIState().windows.focusedID});
     }
     pass.clip.Push(rect);
     const GUIWindowCallback running = function; // which may declare this window anew
@@ -44,7 +45,8 @@ GUIWindowRecord* GUIWindowRegistry::Find(int id) const {
 }
 
 GUIWindowRecord* GUIWindowRegistry::FindAt(Vector2f point) const {
-    const auto found = std::ranges::find_if(m_Windows, [&](auto& window) { return window->ContainsScreenPoint(point); });
+    const auto found =
+        std::ranges::find_if(m_Windows, [&](auto& window) { return window->ContainsScreenPoint(point); });
     return found == m_Windows.end() ? nullptr : found->get();
 }
 

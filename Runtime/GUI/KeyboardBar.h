@@ -1,4 +1,5 @@
 #pragma once
 
-/// The controls of a bar along the bottom of the window, which shows what is typed while the on-screen keyboard is open.
+/// The controls of a bar along the bottom of the window, which shows what is typed while the on-screen keyboard is
+/// open.
 void RunKeyboardBar();

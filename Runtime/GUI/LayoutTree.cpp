@@ -28,7 +28,8 @@ LayoutEntry::LayoutEntry(Kind kind, const GUIStyle& style, Vector2f size)
 void LayoutEntry::ApplyOptions(LayoutOptions options) {
     using enum LayoutOptionKind;
     for (const auto [option, value] : options) {
-        const size_t axis = option == FixedHeight || option == MinHeight || option == MaxHeight || option == StretchHeight;
+        const size_t axis =
+            option == FixedHeight || option == MinHeight || option == MaxHeight || option == StretchHeight;
         Limits& span = spans[axis];
         if (option == FixedWidth || option == FixedHeight) span = {value, value, 0};
         if (option == MinWidth || option == MinHeight) span = {value, std::max(span.max, value), span.stretch};
@@ -102,7 +103,8 @@ void LayoutTree::Measure(size_t index, size_t axis) {
         const bool isSpace = child.kind == LayoutEntry::kSpace;
         children.stretch += limits.stretch;
         if (isInLine) {
-            const float gap = isSpace ? 0 : group.spacing + static_cast<float>(outer ? std::max(outer->after, before) : 0);
+            const float gap =
+                isSpace ? 0 : group.spacing + static_cast<float>(outer ? std::max(outer->after, before) : 0);
             children.min += limits.min + gap;
             children.max += limits.max + gap;
             if (!isSpace) outer = {outer ? outer->before : before, after};
@@ -119,7 +121,8 @@ void LayoutTree::Measure(size_t index, size_t axis) {
 
     float padding = 0;
     if (group.hasStyle || group.hasSizeOption[1 - axis])
-        padding = static_cast<float>(std::max(group.padding.*sides.before, before) + std::max(group.padding.*sides.after, after));
+        padding = static_cast<float>(std::max(group.padding.*sides.before, before) +
+                                     std::max(group.padding.*sides.after, after));
     else { // the group is no more than its children, and keeps their distance for them
         group.margin.*sides.before = before;
         group.margin.*sides.after = after;
@@ -196,8 +199,10 @@ std::string LayoutTree::ToString() const {
     for (size_t index = 0; const LayoutEntry& entry : m_Entries) {
         const auto holdsEntry = [&](const LayoutEntry& group) { return group.end > index; };
         text.append(4 * std::count_if(m_Entries.data(), &entry, holdsEntry), ' ');
-        text += FormatString("%s x: %g-%g y: %g-%g", kKindNames[entry.kind], entry.rect.x, entry.rect.MaxX(), entry.rect.y, entry.rect.MaxY());
-        for (const auto& [min, max, stretch] : entry.spans) text += FormatString(" [%g-%g%s]", min, max, stretch != 0 ? "+" : "");
+        text += FormatString("%s x: %g-%g y: %g-%g", kKindNames[entry.kind], entry.rect.x, entry.rect.MaxX(),
+                             entry.rect.y, entry.rect.MaxY());
+        for (const auto& [min, max, stretch] : entry.spans)
+            text += FormatString(" [%g-%g%s]", min, max, stretch != 0 ? "+" : "");
         text += '\n';
         ++index;
     }

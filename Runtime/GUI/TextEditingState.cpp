@@ -97,7 +97,8 @@ void TextEditingState::Restore() {
 bool TextEditingState::ProcessKey(const Event& event) {
     static const auto keys = [] {
         std::array<Event, std::size(kKeyBindings)> parsed;
-        std::ranges::transform(kKeyBindings, parsed.begin(), [](auto& binding) { return Event::ParseKeyEvent(binding.first); });
+        std::ranges::transform(kKeyBindings, parsed.begin(),
+                               [](auto& binding) { return Event::ParseKeyEvent(binding.first); });
         return parsed;
     }();
     const auto key = std::ranges::find(keys, event);

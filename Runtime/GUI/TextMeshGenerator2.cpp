@@ -1,8 +1,8 @@
 #include "Runtime/GUI/TextMeshGenerator2.h"
 
 #include "Runtime/GUI/GUIGeometry.h"
-#include "Runtime/Text/Font.h"
 #include "Runtime/Shaders/Material.h"
+#include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Unicode.h"
 
@@ -172,7 +172,8 @@ const TextMeshGenerator2& TextMeshCache::Get(std::string_view text, const Font& 
                                              const TextLayoutSettings& settings) {
     const size_t hash = std::hash<std::string_view>()(text);
     const auto [first, end] = m_Entries.equal_range(hash);
-    auto entry = std::find_if(first, end, [&](auto& other) { return other.second.generator.Matches(text, font, settings); });
+    auto entry =
+        std::find_if(first, end, [&](auto& other) { return other.second.generator.Matches(text, font, settings); });
     if (entry == end) {
         if (m_Spares.empty())
             entry = m_Entries.emplace(hash, Entry());

@@ -30,11 +30,14 @@ void KeyboardInput::TakeText(std::string_view text, InputEventQueue& events) {
     std::u32string characters;
     DecodeUTF8(text, characters);
     for (const char32_t character : characters)
-        events.Push({.type = kKeyDownEvent, .mousePosition = events.GetLastEvent().mousePosition, .character = character});
+        events.Push(
+            {.type = kKeyDownEvent, .mousePosition = events.GetLastEvent().mousePosition, .character = character});
 }
 
 int KeyboardInput::GetModifiers() const {
-    const auto held = [&](int left, int right, int modifier) { return m_HeldKeys[left] || m_HeldKeys[right] ? modifier : 0; };
+    const auto held = [&](int left, int right, int modifier) {
+        return m_HeldKeys[left] || m_HeldKeys[right] ? modifier : 0;
+    };
     return held(kKeyLeftShift, kKeyRightShift, kShiftModifier) | held(kKeyLeftCtrl, kKeyRightCtrl, kControlModifier) |
            held(kKeyLeftAlt, kKeyRightAlt, kAltModifier) | held(kKeyLeftSuper, kKeyRightSuper, kCommandModifier);
 }

@@ -45,7 +45,9 @@ void DrawPanel() {
     GUI::Button({100, 452, 120, 44}, "Replay", Style("plate"));
 }
 
-void DrawHelp(int) { GUI::Label({16, 52, 288, 90}, "Draw a track, place things on it, and ride it at once.", Style("paragraph")); }
+void DrawHelp(int) {
+    GUI::Label({16, 52, 288, 90}, "Draw a track, place things on it, and ride it at once.", Style("paragraph"));
+}
 
 } // namespace
 
@@ -61,5 +63,5 @@ TEST_F(GameSkins, HaveTheColoursOfTheirLandscapes) {
         }
     };
     Hover(280, 20);
-    ExpectPicture(ReadPicture(1020, 680), "Tests/Game/Skins.png");
+    ExpectScreen("Tests/Game/Skins.png");
 }

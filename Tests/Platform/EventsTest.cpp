@@ -104,10 +104,11 @@ TEST_F(DesktopEventsTest, MouseIsAFingerAndAltAddsAMirroredOne) {
     SendMouse(SDL_MOUSEMOTION, 300, 30);
     SendMouse(SDL_MOUSEBUTTONUP, 50, 30);
     SendMouse(SDL_MOUSEMOTION, 60, 30);
-    EXPECT_THAT(Collect(), ElementsAre("touch 0 began 10 20 from 10 20", "touch 0 moved 10 20 from 10 20",
-                                       "touch 1 began 190 80 from 190 80", "left alt down",
-                                       "touch 0 moved 200 30 from 10 20", "touch 1 moved 0 70 from 190 80",
-                                       "touch 0 ended 50 30 from 200 30", "touch 1 ended 150 70 from 0 70"));
+    EXPECT_THAT(Collect(),
+                ElementsAre("hover 5 5", "touch 0 began 10 20 from 10 20", "touch 0 moved 10 20 from 10 20",
+                            "touch 1 began 190 80 from 190 80", "left alt down", "touch 0 moved 200 30 from 10 20",
+                            "touch 1 moved 0 70 from 190 80", "touch 0 ended 50 30 from 200 30",
+                            "touch 1 ended 150 70 from 0 70", "hover 60 30"));
 }
 
 TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
@@ -139,8 +140,8 @@ TEST_F(DesktopEventsTest, GamePausesWithoutTheFocusUnlessTheRunIsAutomatic) {
     SendWindow(SDL_WINDOWEVENT_FOCUS_LOST);
     SendWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
     SendMouse(SDL_MOUSEMOTION, 11, 20);
-    EXPECT_THAT(Collect(),
-                ElementsAre("touch 0 began 10 20 from 10 20", "touch 0 cancelled 10 20 from 10 20", "pause", "resume"));
+    EXPECT_THAT(Collect(), ElementsAre("touch 0 began 10 20 from 10 20", "touch 0 cancelled 10 20 from 10 20", "pause",
+                                       "resume", "hover 11 20"));
 
     DrivenClock clock;
     SendWindow(SDL_WINDOWEVENT_FOCUS_LOST);

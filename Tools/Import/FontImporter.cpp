@@ -61,9 +61,9 @@ Glyph RenderGlyph(FT_Face face, uint16_t character, FT_UInt index) {
 std::vector<Glyph> RenderGlyphs(FT_Face face) {
     std::vector<Glyph> glyphs;
     for (const auto& [first, last] : kBakedCharacters)
-    for (uint16_t character = first; character <= last; ++character)
-        if (const FT_UInt index = FT_Get_Char_Index(face, character))
-            glyphs.push_back(RenderGlyph(face, character, index));
+        for (uint16_t character = first; character <= last; ++character)
+            if (const FT_UInt index = FT_Get_Char_Index(face, character))
+                glyphs.push_back(RenderGlyph(face, character, index));
     if (glyphs.empty()) throw ImportError("This font has no Latin, Greek or Cyrillic letter.");
     return glyphs;
 }

@@ -1,5 +1,5 @@
-// Whole frames of an editor's bar with 40 icons and a window with a list of 200 names. First against the GL calls of one
-// such frame, sent again from a recording; then with a GL that does nothing, which leaves the engine's own time.
+// Whole frames of an editor's bar with 40 icons and a window with a list of 200 names. First against the GL calls of
+// one such frame, sent again from a recording; then with a GL that does nothing, which leaves the engine's own time.
 
 #include "Benchmarks/Allocations.h"
 #include "Benchmarks/Pairs.h"
@@ -33,7 +33,8 @@ public:
         m_BarScroll = GUI::BeginScrollArea({270, 680, 370, 80}, m_BarScroll, {0, 0, kCell * m_Icons.size(), kCell});
         for (size_t i = 0; i < m_Icons.size(); ++i) GUI::HoldButton({kCell * i, 0, kCell, kCell}, m_Icons[i]);
         GUI::EndScrollArea();
-        GUI::Window(1, {300, 100, 400, 500}, [this](int) { List(); }, "Levels");
+        GUI::Window(
+            1, {300, 100, 400, 500}, [this](int) { List(); }, "Levels");
     }
 
 private:

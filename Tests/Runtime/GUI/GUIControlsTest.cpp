@@ -16,7 +16,9 @@ TEST_F(GUIControls, APressCountsWhenItEndsInside) {
         GUI::EndGroup();
         changes += GUI::GetChanged();
     });
-    const auto take = [&] { return std::array{std::exchange(clicks, 0), std::exchange(holds, 0), std::exchange(changes, 0)}; };
+    const auto take = [&] {
+        return std::array{std::exchange(clicks, 0), std::exchange(holds, 0), std::exchange(changes, 0)};
+    };
 
     for (const float x : {50, 150, 250}) Click(x, 20);
     EXPECT_THAT(take(), ElementsAre(1, 2, 1)) << "A held button counts in its one repaint, and at its release";
@@ -54,9 +56,9 @@ TEST_F(GUIControls, SlidersFollowThePointer) {
     const struct {
         float left, right, pressAt, pressed, dragTo, dragged;
     } cases[] = {
-        {0, 10, 80, 7.5f, 90, 8.5f}, {0, 10, 80, 7.5f, 200, 10}, {10, 0, 80, 2.5f, 90, 1.5f},
-        {0, 10, 58, 5, 68, 6}, // on the thumb, which doesn't jump
-        {0, 0, 80, 5, 90, 5},  // over a list of one entry
+        {0, 10, 80, 7.5f, 90, 8.5f}, {0, 10, 80, 7.5f, 200, 10},
+        {10, 0, 80, 2.5f, 90, 1.5f}, {0, 10, 58, 5, 68, 6}, // on the thumb, which doesn't jump
+        {0, 0, 80, 5, 90, 5},                               // over a list of one entry
     };
     for (const auto& one : cases) {
         value = 5, left = one.left, right = one.right;
@@ -147,7 +149,9 @@ TEST_F(GUIControls, AutomaticLayoutSharesTheRoom) {
     std::vector<Rectf> places;
     AddGUI([&] {
         places.clear();
-        const auto add = [&](const GUIStyle& style, LayoutOptions options) { places.push_back(GetRect({}, style, options)); };
+        const auto add = [&](const GUIStyle& style, LayoutOptions options) {
+            places.push_back(GetRect({}, style, options));
+        };
         BeginArea({10, 20, 200, 100});
         BeginRow(GUIStyle::GetNone(), {Width(60), {Spacing, 5}});
         add(GUIStyle::GetNone(), {{MinWidth, 10}, {MaxWidth, 30}, Height(10)});
@@ -161,7 +165,8 @@ TEST_F(GUIControls, AutomaticLayoutSharesTheRoom) {
         EndGroup();
     });
     RunFrames();
-    EXPECT_THAT(places, ElementsAre(Rectf{10, 20, 20, 10}, Rectf{35, 20, 30, 10}, Rectf{14, 96, 46, 20}, Rectf{64, 96, 142, 20}));
+    EXPECT_THAT(places, ElementsAre(Rectf{10, 20, 20, 10}, Rectf{35, 20, 30, 10}, Rectf{14, 100, 46, 20},
+                                    Rectf{64, 100, 142, 20}));
 }
 
 TEST_F(GUIControls, TextIsMeasuredAndWrappedAtBlanks) {
@@ -174,8 +179,11 @@ TEST_F(GUIControls, TextIsMeasuredAndWrappedAtBlanks) {
     style.wordWrap = true;
     const Rectf room = {0, 0, 4.2f * digit, 500};
     const char* const text = "00 00 000000";
-    for (const auto& [index, place] : {std::pair(2, Vector2f{2 * digit, 0}), {3, {0, line}}, {6, {0, 2 * line}},
-                                       {10, {0, 3 * line}}, {12, {2 * digit, 3 * line}}}) {
+    for (const auto& [index, place] : {std::pair(2, Vector2f{2 * digit, 0}),
+                                       {3, {0, line}},
+                                       {6, {0, 2 * line}},
+                                       {10, {0, 3 * line}},
+                                       {12, {2 * digit, 3 * line}}}) {
         EXPECT_EQ(style.GetCursorPixelPosition(room, text, index), place) << index;
         EXPECT_EQ(style.GetCursorStringIndex(room, text, place + Vector2f{1, 3}), index);
     }

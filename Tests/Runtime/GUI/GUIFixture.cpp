@@ -24,6 +24,12 @@ void GUIFixture::InRepaint(const std::function<void()>& code) {
     EXPECT_EQ(runs, 1);
 }
 
+void GUIFixture::ExpectScreen(const std::string& referencePath) {
+    Image picture = ReadPicture(Screen::GetWidth(), Screen::GetHeight());
+    picture.ReformatImage(picture.width, picture.height, TextureFormat::RGB24);
+    ExpectPicture(picture, referencePath);
+}
+
 void GUIFixture::TouchAndRun(TouchPhase phase, Vector2f position) {
     m_Finger = position;
     Touch(phase, position.x, position.y);

@@ -27,6 +27,8 @@ protected:
     TestGUI& AddGUI(std::function<void()> controls);
     /// Runs code in one repaint event.
     void InRepaint(const std::function<void()>& code);
+    /// Of the whole window, without the alpha that blending leaves.
+    static void ExpectScreen(const std::string& referencePath);
     std::vector<std::string> TakeReports() { return std::exchange(m_Reported.messages, {}); }
 
     // Each of these takes a frame or more.

@@ -40,7 +40,9 @@ TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
     user = 'W';
     Click(50, 50);
     Click(200, 50);
-    EXPECT_EQ(pressed, "abWcd" "abW" "abcd");
+    EXPECT_EQ(pressed, "abWcd"
+                       "abW"
+                       "abcd");
 }
 
 TEST_F(GUIPasses, ControlsKeepTheirIDsWhenOneOfAnotherKindGoes) {
@@ -60,10 +62,14 @@ TEST_F(GUIPasses, ControlsKeepTheirIDsWhenOneOfAnotherKindGoes) {
 
 TEST_F(GUIPasses, MistakesAreReportedAndDontReachTheNextScript) {
     const std::pair<std::function<void()>, const char*> mistakes[] = {
-        {[] { GUI::BeginGroup({}); }, "pushing more GUIClips than you are popping. Make sure they are balanced (type:7)"},
+        {[] { GUI::BeginGroup({}); },
+         "pushing more GUIClips than you are popping. Make sure they are balanced (type:7)"},
         {[] { GUI::EndGroup(); }, "Invalid GUIClip stack popping"},
         {[] { GUI::EndScrollArea(); }, "outside of a scroll area"},
-        {[] { GUI::SetMatrix(Matrix4x4f().SetScale({1, 1, 0})); }, "needs to be invertible"},
+        {[] {
+             GUI::SetMatrix(Matrix4x4f().SetScale({1, 1, 0}));
+         },
+         "needs to be invertible"},
         {[] { GUI::GetSkin().GetStyle("fancy"); }, "Unable to find style 'fancy' in skin 'GameSkin' Repaint"},
         {[] { GUI::WindowDragArea(); }, "inside a window function"},
         {[] { GUI::BringWindowToFront(4); }, "window with ID 4"},
@@ -126,11 +132,13 @@ TEST_F(GUIPasses, WindowsComeToTheFrontAndAreDragged) {
     EXPECT_EQ(places[1], (Rectf{5, 2, 100, 100}));
     EXPECT_EQ(places[0], (Rectf{0, 0, 100, 100}));
     Click(50, 50);
-    EXPECT_EQ(painted + clicked, "01" "1");
+    EXPECT_EQ(painted + clicked, "01"
+                                 "1");
 
     hasSecond = false;
     Click(50, 50);
-    EXPECT_EQ(painted + clicked, "0" "10");
+    EXPECT_EQ(painted + clicked, "0"
+                                 "10");
 }
 
 namespace {
@@ -145,7 +153,8 @@ protected:
                 if (!script) script = AddUnrulyScript(script);
             for (int i = m_Random.RangeInt(0, 4); i > 0; --i) Act();
             RunFrames();
-            for (const std::string& report : TakeReports()) ASSERT_THAT(report, testing::ContainsRegex("On purpose|GUIClip"));
+            for (const std::string& report : TakeReports())
+                ASSERT_THAT(report, testing::ContainsRegex("On purpose|GUIClip"));
             mostStates = std::max(mostStates, GetGUIState().controlStates.size());
             ASSERT_LT(GetGUIState().texts.GetCount(), 200u);
             if (frame % 20000 == 1000) std::printf("Frame %d: %zu bytes in use\n", frame, GetBytesInUse());
@@ -188,7 +197,8 @@ private:
             if (OnceIn(50)) GUI::SetEnabled(false);
             if (OnceIn(50)) GUIUtility::ExitGUI();
             if (OnceIn(50)) throw std::runtime_error("On purpose");
-            GUI::Window(2, {100, 200, 200, 150}, [this](int) { UnrulyWindow(); }, "Unruly");
+            GUI::Window(
+                2, {100, 200, 200, 150}, [this](int) { UnrulyWindow(); }, "Unruly");
             gallery.Draw();
         });
     }
@@ -202,8 +212,9 @@ private:
     }
 
     void Act() {
-        constexpr int kKeys[] = {kKeyLeft, kKeyRight,     kKeyUp,       kKeyDown, kKeyHome, kKeyEnd, kKeyBackspace, kKeyDelete,
-                                 kKeyTab,  kKeyLeftShift, kKeyLeftCtrl, 'a',      'x',      'c',     'v',           kKeyReturn};
+        constexpr int kKeys[] = {kKeyLeft,      kKeyRight,  kKeyUp,  kKeyDown,      kKeyHome,     kKeyEnd,
+                                 kKeyBackspace, kKeyDelete, kKeyTab, kKeyLeftShift, kKeyLeftCtrl, 'a',
+                                 'x',           'c',        'v',     kKeyReturn};
         const Vector2f point = {m_Random.Range(-10, 250), m_Random.Range(-10, 200)};
         const int action = m_Random.RangeInt(0, 100);
         if (action < 45)

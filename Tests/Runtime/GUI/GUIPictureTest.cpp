@@ -49,7 +49,7 @@ TEST_F(GUIPicture, ShowsEveryControlAndElement) {
     Click(100, 345);
     Keys("#down");
     Hover(100, 216);
-    ExpectPicture(ReadPicture(800, 680), "Tests/Runtime/GUI/Gallery.png");
+    ExpectScreen("Tests/Runtime/GUI/Gallery.png");
 
     const Rectf camera = {0, 0, 800, 680};
     EXPECT_EQ(FindGameObject("Picture")->GetComponent<GUITexture>()->GetScreenRect(camera), (Rectf{90, 10, 220, 60}));

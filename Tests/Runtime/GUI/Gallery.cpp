@@ -6,15 +6,20 @@ void Gallery::Draw() {
     DrawControls();
     DrawScrollAreas();
     DrawLaidOut();
-    windows[0] = GUI::Window(0, windows[0], [this](int id) { DrawWindow(id); }, "In front");
-    windows[1] = GUI::Window(1, windows[1], [this](int id) { DrawWindow(id); }, "Behind");
+    windows[0] = GUI::Window(
+        0, windows[0], [this](int id) { DrawWindow(id); }, "In front");
+    windows[1] = GUI::Window(
+        1, windows[1], [this](int id) { DrawWindow(id); }, "Behind");
 }
 
 void Gallery::DrawStates() const {
-    const std::pair<const char*, GUIControlFlags> states[] = {
-        {"normal", {}},       {"hover", {.isHover = true}},          {"active", {true, true}},
-        {"on", {.on = true}}, {"both", {.isHover = true, .on = true}}, {"focus", {.hasKeyboardFocus = true}},
-        {"off", {}}};
+    const std::pair<const char*, GUIControlFlags> states[] = {{"normal", {}},
+                                                              {"hover", {.isHover = true}},
+                                                              {"active", {true, true}},
+                                                              {"on", {.on = true}},
+                                                              {"both", {.isHover = true, .on = true}},
+                                                              {"focus", {.hasKeyboardFocus = true}},
+                                                              {"off", {}}};
     const GUISkin& skin = GUI::GetSkin();
     for (float x = 16; const auto& [caption, flags] : states) {
         const GUI::EnabledScope enabled(caption != std::string_view("off"));
@@ -67,7 +72,8 @@ void Gallery::DrawLaidOut() {
     EndGroup();
     FlexibleSpace();
     BeginRow();
-    for (const char* caption : {"Save", "Don't save", "Back"}) clicks += GUI::Button(GetRect(caption, skin.button), caption);
+    for (const char* caption : {"Save", "Don't save", "Back"})
+        clicks += GUI::Button(GetRect(caption, skin.button), caption);
     EndGroup();
     EndGroup();
 }

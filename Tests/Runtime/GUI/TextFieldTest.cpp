@@ -85,13 +85,13 @@ TEST_F(TextFields, ThePointerPlacesTheCursorAndSelects) {
 }
 
 TEST_F(TextFields, TheGameHasNoKeysUntilAFieldIsLeft) {
-    const std::function<void()> waysOut[] = {
-        [&] { Keys("return"); }, [&] { Click(270, 20); }, [&] { Click(270, 200); },
-        [&] { // held, and repeating
-            for (int i = 0; i < 3; ++i) Send(KeyEvent{kKeyEscape, true}), RunFrames();
-            EXPECT_FALSE(Input::GetKey(kKeyEscape));
-            Send(KeyEvent{kKeyEscape, false});
-        }};
+    const std::function<void()> waysOut[] = {[&] { Keys("return"); }, [&] { Click(270, 20); }, [&] { Click(270, 200); },
+                                             [&] { // held, and repeating
+                                                 for (int i = 0; i < 3; ++i)
+                                                     Send(KeyEvent{kKeyEscape, true}), RunFrames();
+                                                 EXPECT_FALSE(Input::GetKey(kKeyEscape));
+                                                 Send(KeyEvent{kKeyEscape, false});
+                                             }};
     for (const auto& leave : waysOut) {
         Send(KeyEvent{kKeyUp, true});
         Click(100, 20);
