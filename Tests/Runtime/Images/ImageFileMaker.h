@@ -11,10 +11,10 @@
 #include <jpeglib.h>
 #include <png.h>
 
-enum class JPEGKind { Baseline, Progressive, Grey };
+enum class JPEGKind { Baseline, Progressive, Grey, FullColor };
 
-/// `picture` is RGB24. A grey file shows its red.
-inline std::vector<uint8_t> MakeJPEG(const ImageView& picture, JPEGKind kind = JPEGKind::Baseline) {
+/// `picture` is RGB24. A grey file shows its red. Only a file in full colour has a colour for each pixel.
+inline std::vector<uint8_t> MakeJPEG(const ImageView& picture, JPEGKind kind = JPEGKind::Baseline, int quality = 90) {
     jpeg_error_mgr errors;
     jpeg_compress_struct file;
     file.err = jpeg_std_error(&errors);
@@ -27,7 +27,8 @@ inline std::vector<uint8_t> MakeJPEG(const ImageView& picture, JPEGKind kind = J
     file.input_components = kind == JPEGKind::Grey ? 1 : 3;
     file.in_color_space = kind == JPEGKind::Grey ? JCS_GRAYSCALE : JCS_RGB;
     jpeg_set_defaults(&file);
-    jpeg_set_quality(&file, 90, TRUE);
+    jpeg_set_quality(&file, quality, TRUE);
+    if (kind == JPEGKind::FullColor) file.comp_info[0].h_samp_factor = file.comp_info[0].v_samp_factor = 1;
     if (kind == JPEGKind::Progressive) jpeg_simple_progression(&file);
     jpeg_start_compress(&file, TRUE);
     for (int y = picture.height - 1; y >= 0; --y) {

@@ -1,0 +1,12 @@
+#pragma once
+
+class Texture2D;
+
+/// Gives a readable texture another size, on all processors, and returns when it is done. A size below 1 is an
+/// ArgumentException.
+namespace TextureScaler {
+
+void ScalePoint(Texture2D& texture, int width, int height);
+void ScaleBilinear(Texture2D& texture, int width, int height);
+
+} // namespace TextureScaler
