@@ -11,15 +11,27 @@
 
 namespace {
 
-/// The active game objects by name. An object leaves its list without a word, so the names that nobody has any more are
-/// swept out whenever the number of names has doubled.
+/// The active game objects by name. Newcomers are sorted in by the next search, so that loading a level and making
+/// short-lived objects hash nothing. An object leaves its list without a word, so the names that nobody has any more
+/// are swept out whenever the number of names has doubled.
 class NameIndex {
 public:
+    using Node = ListNode<Nuvak::GameObject> Nuvak::GameObject::*;
+
+    /// `node` is the member by which game objects stand in the index.
+    void Add(Nuvak::GameObject& gameObject, Node node) {
+        m_Node = node;
+        m_Newcomers.push_back(gameObject.*node);
+    }
+
     ActiveGameObjectLists* Find(std::string_view name) {
+        for (Nuvak::GameObject& newcomer : m_Newcomers)
+            FindOrAdd(std::string(newcomer.GetName())).ForTag(newcomer.GetTag()).push_back(newcomer.*m_Node);
         const auto found = m_Lists.find(name);
         return found != m_Lists.end() && !found->second.IsEmpty() ? &found->second : nullptr;
     }
 
+private:
     ActiveGameObjectLists& FindOrAdd(const std::string& name) {
         if (m_Lists.size() > m_SweepSize) {
             std::erase_if(m_Lists, [](const auto& entry) { return entry.second.IsEmpty(); });
@@ -28,7 +40,6 @@ public:
         return m_Lists[name];
     }
 
-private:
     static constexpr size_t kLeastSweepSize = 1024;
 
     struct Hash : std::hash<std::string_view> {
@@ -36,6 +47,8 @@ private:
     };
 
     std::unordered_map<std::string, ActiveGameObjectLists, Hash, std::equal_to<>> m_Lists;
+    List<Nuvak::GameObject> m_Newcomers;
+    Node m_Node = nullptr;
     size_t m_SweepSize = kLeastSweepSize;
 };
 
@@ -189,7 +202,7 @@ void GameObject::LinkIntoActiveList() {
 
 void GameObject::LinkIntoNamedList() {
     m_NamedNode.RemoveFromList();
-    if (m_ActiveNode.IsInList()) GetNameIndex().FindOrAdd(m_Name).ForTag(m_Tag).push_back(m_NamedNode);
+    if (m_ActiveNode.IsInList()) GetNameIndex().Add(*this, &GameObject::m_NamedNode);
 }
 
 void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {
