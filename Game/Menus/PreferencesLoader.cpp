@@ -2,6 +2,7 @@
 
 #include "Game/GameTexts.h"
 #include "Game/Levels/BundledFileInstaller.h"
+#include "Game/Menus/LoadingCaption.h"
 #include "Game/Preferences.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -10,6 +11,14 @@ Coroutine PreferencesLoader::Start() {
     co_yield WaitForSeconds(TitleTime);
     while (!BundledFileInstaller::Installed) co_yield nullptr;
     Application::LoadLevel(GameTexts::kRideScene);
+}
+
+void PreferencesLoader::OnGUI() {
+    constexpr int kSize = 1024;
+    GUI::SetSkin(Skin);
+    GUI::DrawImage(Rectf((Screen::GetWidth() - kSize) / 2, (Screen::GetHeight() - kSize) / 2, kSize, kSize),
+                   SplashImage);
+    DrawLoadingCaption();
 }
 
 IMPLEMENT_SCRIPT(PreferencesLoader)

@@ -24,14 +24,16 @@ RideFixture::~RideFixture() {
     EXPECT_THAT(m_Reported.messages, testing::IsEmpty());
 }
 
-void RideFixture::StartRide(const Outline& outline, int bike, int landscape) {
+void RideFixture::StartGame() {
     StopPlayer();
     m_Held.clear();
     StartPlayer(m_Game);
-    if (Application::GetLoadedLevelName() != "Loader") Application::LoadLevel("Loader");
     ASSERT_TRUE(RideUntil([] { return FindGameObject(GameTexts::kSession) && FindGameObject(GameTexts::kBike); }));
     GetCamera().SetEnabled(false);
+}
 
+void RideFixture::StartRide(const Outline& outline, int bike, int landscape) {
+    StartGame();
     GameState::GroundPoints.clear();
     for (float x = kStart; x <= kEnd; x += kOutlineStep) GameState::GroundPoints.Push({x, outline(x), 0});
     GameState::SelectedBike = bike;

@@ -23,6 +23,8 @@ protected:
 
     ~RideFixture() override;
 
+    /// Starts the game anew, and returns when the chosen level is built.
+    void StartGame();
     /// Starts the game anew, and returns when the bike has settled at the start and answers.
     void StartRide(const Outline& outline = Flat, int bike = 0, int landscape = 0);
     /// Puts bike and rider somewhere else, at rest: the ground between the wheels at `place`, the front raised.
@@ -37,6 +39,9 @@ protected:
     /// Runs a frame and writes what it shows as a PNG.
     void TakePicture(const std::string& path);
 
+    /// What has been reported so far, which then doesn't fail the test.
+    std::vector<std::string> TakeMessages() { return std::exchange(m_Reported.messages, {}); }
+
     static Rigidbody& GetBody(std::string_view name);
     static Rigidbody& GetBike() { return GetBody("Bike"); }
     /// How far the bike's front is raised, from -180 to 180 degrees.
@@ -44,6 +49,6 @@ protected:
 
 private:
     const DataFolder m_Game;
-    const ReportedMessages m_Reported;
+    ReportedMessages m_Reported;
     std::vector<int> m_Held;
 };

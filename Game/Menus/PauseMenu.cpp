@@ -1,0 +1,61 @@
+#include "Game/Menus/PauseMenu.h"
+
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Game/Menus/LoadingCaption.h"
+#include "Game/Preferences.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+using namespace GameTexts;
+
+namespace {
+
+constexpr int kSlotCount = 4, kSlotWidth = 160, kBarHeight = 52, kGap = 4;
+constexpr int kOverhang = 16; ///< hides the panel's round corners above the screen
+
+int GetSlotLeft(int slot) { return Screen::GetWidth() / 2 + (slot - kSlotCount / 2) * kSlotWidth; }
+
+} // namespace
+
+void PauseMenu::Start() { m_Scene = Application::GetLoadedLevelName(); }
+
+void PauseMenu::Update() {
+    if (std::exchange(PlayRequested, false)) StartCoroutine(LoadRide());
+}
+
+void PauseMenu::OnGUI() {
+    if (GameState::IsPictureBeingTaken()) return;
+    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    GUI::Box(Rectf(GetSlotLeft(0), -kOverhang, kSlotCount * kSlotWidth, kOverhang + kBarHeight));
+    GUI::SetEnabled(GameState::PreviewIdle);
+    const bool isInRide = m_Scene == kRideScene.text;
+    if (SceneButton(0, isInRide ? "Restart" : kRideScene.text)) StartCoroutine(LoadRide());
+    if (SceneButton(1, kMenuScene)) Application::LoadLevel(kMenuScene);
+    if (SceneButton(2, kEditorScene)) Application::LoadLevel(kEditorScene);
+    if (SceneButton(3, kAboutScene)) Application::LoadLevel(kAboutScene);
+    if (m_Loading && !isInRide) DrawLoadingCaption();
+}
+
+/// The button of the scene that shows is drawn as chosen, and does nothing.
+bool PauseMenu::SceneButton(int slot, std::string_view caption) const {
+    const Rectf place(GetSlotLeft(slot) + kGap, kGap, kSlotWidth - 2 * kGap, kBarHeight - 2 * kGap);
+    const bool isChosen = caption == m_Scene;
+    return GUI::Toggle(place, isChosen, caption, GUI::GetSkin().GetStyle("tab")) && !isChosen;
+}
+
+/// The caption gets a frame to show before the work begins.
+Coroutine PauseMenu::LoadRide() {
+    if (std::exchange(m_Loading, true)) co_return;
+    co_yield nullptr;
+    Preferences::Save();
+    co_yield nullptr;
+    Application::LoadLevel(kRideScene);
+}
+
+void PauseMenu::OnApplicationPause(bool isPaused) {
+    if (isPaused) Preferences::Save();
+}
+
+void PauseMenu::OnApplicationQuit() { Preferences::Save(); }
+
+IMPLEMENT_SCRIPT(PauseMenu)

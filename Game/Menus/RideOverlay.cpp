@@ -1,0 +1,112 @@
+#include "Game/Menus/RideOverlay.h"
+
+#include "Game/Bike/BikeController.h"
+#include "Game/GameTexts.h"
+#include "Game/Levels/LevelFileList.h"
+#include "Game/Levels/LevelSession.h"
+#include "Game/Preferences.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr int kNoticeWindow = 50;
+constexpr int kTimeWidth = 180, kTimeHeight = 36, kOverhang = 16;
+constexpr int kTouchAreaSize = 240;
+
+const GUIStyle& Style(std::string_view name) { return GUI::GetSkin().GetStyle(name); }
+
+/// A rectangle whose corner is counted from the middle of the screen.
+Rectf FromMiddle(int x, int y, int width, int height) {
+    return Rectf(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
+}
+
+} // namespace
+
+void RideOverlay::Start() {
+    m_BestTime = GameState::BestTimes.Find(GameState::PlayerName);
+    m_ShowsKeys = GameState::OptionA;
+    m_NoticeRect = FromMiddle(-200, -110, 400, 220);
+}
+
+/// Late, so that the clock sees this frame's flags whoever sets them.
+void RideOverlay::LateUpdate() {
+    m_Clock.Update();
+    if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
+    if (GameState::IsRideLive()) m_HasRidden = true;
+    if (!GameState::Finished)
+        m_Result = Result::None;
+    else if (m_Result == Result::None)
+        NoteResult();
+}
+
+void RideOverlay::NoteResult() {
+    m_Result = Result::Finished;
+    if (!GameState::BestTimes.Offer(GameState::PlayerName, GetElapsed())) return;
+    m_Result = Result::NewBest;
+    m_BestTime = GetElapsed();
+    Preferences::Save();
+}
+
+void RideOverlay::GoToNextLevel() const {
+    LevelFileList::SelectNext();
+    Preferences::Save();
+    Application::LoadLevel(GameTexts::kRideScene);
+}
+
+void RideOverlay::OnGUI() {
+    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    if (GameState::IsNoticeShown()) {
+        m_NoticeRect = GUI::Window(
+            kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
+        return;
+    }
+    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas();
+    DrawTimes();
+    DrawIntroduction();
+    if (m_Result != Result::None && !GameState::IsReplayShown()) DrawFinishPanel();
+}
+
+/// In the lower corners, on panels that reach beyond the screen.
+void RideOverlay::DrawTimes() const {
+    const int top = Screen::GetHeight() - kTimeHeight, right = Screen::GetWidth() - kTimeWidth;
+    GUI::Box(Rectf(-kOverhang, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Label(Rectf(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(GetElapsed()), Style("bold"));
+    if (!m_BestTime) return;
+    GUI::Box(Rectf(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*m_BestTime), Style("centered"));
+}
+
+void RideOverlay::DrawTouchAreas() const {
+    for (const int left : {0, Screen::GetWidth() - kTouchAreaSize})
+        for (const int top : {Screen::GetHeight() - kTouchAreaSize, Screen::GetHeight() - 2 * kTouchAreaSize})
+            GUI::DrawImage(Rectf(left, top, kTouchAreaSize, kTouchAreaSize), TouchAreaImage);
+}
+
+/// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
+void RideOverlay::DrawIntroduction() const {
+    const int middle = Screen::GetWidth() / 2;
+    if (m_ShowsKeys) GUI::DrawImage(Rectf(middle - 330, Screen::GetHeight() - 240, 660, 228), IntroImage);
+    if (m_HasRidden) return;
+    const Rectf title(middle - 200, 76, 400, 56);
+    GUI::Box(title);
+    GUI::Label(title, GameState::PlayerName, Style("heading"));
+}
+
+void RideOverlay::DrawFinishPanel() const {
+    GUI::Box(FromMiddle(-200, -100, 400, 200));
+    GUI::Label(FromMiddle(-180, -72, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
+               Style("heading"));
+    GUI::Label(FromMiddle(-180, -38, 360, 48), FormatTime(GetElapsed()), Style("large"));
+    if (GUI::Button(FromMiddle(-128, 26, 124, 48), "Again")) LevelSession::Get()->Respawn();
+    if (GUI::Button(FromMiddle(4, 26, 124, 48), "Next level", Style("accent"))) GoToNextLevel();
+}
+
+void RideOverlay::DrawNotice() const {
+    GUI::Label({24, 56, 352, 96},
+               "The level '" + GameState::PlayerName + "' has things in it that this version of the game doesn't know.",
+               Style("paragraph"));
+    if (GUI::Button({150, 156, 100, 44}, "OK", Style("accent"))) Application::LoadLevel(GameTexts::kMenuScene);
+    GUI::WindowDragArea();
+}
+
+IMPLEMENT_SCRIPT(RideOverlay)

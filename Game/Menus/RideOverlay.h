@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Game/Menus/RideClock.h"
+#include "NuvakEngine/GUI.h"
+
+/// All that is drawn over a ride: the picture of the keys before it, the clock during it, the panel at its end. It
+/// keeps the player's best times.
+class RideOverlay : public Script {
+public:
+    ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
+    Ref<Texture> IntroImage;
+    Ref<Texture> TouchAreaImage;
+    SCRIPT_FIELDS(Skins, IntroImage, TouchAreaImage)
+
+    void Start();
+    void LateUpdate();
+    void OnGUI();
+
+    float GetElapsed() const { return m_Clock.GetElapsed(); }
+
+private:
+    enum class Result { None, Finished, NewBest };
+
+    void NoteResult();
+    void GoToNextLevel() const;
+
+    void DrawTimes() const;
+    void DrawTouchAreas() const;
+    void DrawIntroduction() const;
+    void DrawFinishPanel() const;
+    void DrawNotice() const;
+
+    RideClock m_Clock;
+    std::optional<float> m_BestTime;
+    Result m_Result = Result::None;
+    bool m_ShowsKeys = false;
+    bool m_HasRidden = false;
+    Rectf m_NoticeRect;
+};

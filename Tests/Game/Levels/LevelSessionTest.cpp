@@ -1,0 +1,127 @@
+#include "Game/Levels/LevelSession.h"
+
+#include "Game/Menus/RideOverlay.h"
+#include "Platform/Folders.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/Game/RideFixture.h"
+
+#include <gmock/gmock.h>
+
+using testing::AllOf;
+using testing::HasSubstr;
+
+namespace {
+
+class Session : public RideFixture {
+protected:
+    void Click(int x, int y) {
+        Touch(kTouchBegan, x, y);
+        RunFrames();
+        Touch(kTouchEnded, x, y);
+        RunFrames(2);
+    }
+    void Press(int key) {
+        Hold({key});
+        RunFrames();
+        Hold({});
+    }
+    float RideToTheFlag() {
+        Hold({kKeyUp});
+        EXPECT_TRUE(RideUntil([] { return GameState::Finished; }));
+        Hold({});
+        RunFrames();
+        return Script::GetComponent<RideOverlay>(LevelSession::Get())->GetElapsed();
+    }
+    /// A changed copy of the first level, as a friend might send it.
+    void OpenCopy(const std::function<std::string(LevelStore&)>& change) {
+        LevelStore level("01_Green_Hills");
+        ASSERT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
+        level.LevelName = GameState::PlayerName = "Gift";
+        const std::string bytes = change(level);
+        WriteBufferToNewFile(bytes.data(), bytes.size(), level.GetFilePath(LevelStore::kBuiltIn));
+        Application::LoadLevel("Ride");
+        RunFrames(4);
+    }
+    static size_t CountObjects() { return Object::FindAllDerivedObjects(Object::kClassID).size(); }
+};
+
+} // namespace
+
+TEST_F(Session, TheFirstMinuteNeedsNothingButTheThrottle) {
+    PlayerPrefs::Open(GetPreferencesPath());
+    StartGame();
+    EXPECT_TRUE(RideUntil(GameState::IsRideLive));
+    EXPECT_LT(Time::GetRealtimeSinceStartup(), 3.6f) << "Four seconds, less the time to start";
+    const float time = RideToTheFlag();
+    EXPECT_NEAR(time, 9, 2);
+
+    std::string stored;
+    ASSERT_TRUE(ReadWholeFileToString(stored, GetPreferencesPath()));
+    EXPECT_THAT(stored, HasSubstr("01 Green Hills;" + Convert::ToText(time))) << "The time is on the disk at once";
+
+    Click(450, 434); // Again
+    EXPECT_FALSE(GameState::Finished);
+    EXPECT_TRUE(RideUntil(GameState::IsRideLive));
+    EXPECT_NEAR(RideToTheFlag(), time, 0.2f);
+
+    Click(578, 434); // Next level
+    EXPECT_THAT(GameState::PlayerName, testing::StartsWith("02 "));
+    EXPECT_TRUE(RideUntil(GameState::IsRideLive));
+}
+
+TEST_F(Session, CrashesAndRestartsAtAnyMomentLeaveNothingBehind) {
+    StartRide();
+    const auto settle = [&] {
+        ASSERT_TRUE(RideUntil([] { return GameState::IsRideLive() && !GameState::Crashed; }));
+        RunFrames(45);
+    };
+    const auto crashAndRestart = [&](int frames) {
+        ASSERT_TRUE(RideUntil([] { return GameState::IsRideLive() && !GameState::Crashed; }));
+        Press(kKeyEscape);
+        RunFrames(frames);
+        Press('r');
+        RunFrames(frames % 5);
+        Press('r');
+    };
+    crashAndRestart(5);
+    settle();
+    const size_t objects = CountObjects();
+    const char* const rounds = std::getenv("RESTARTS");
+    for (int round = 0; round < (rounds ? std::atoi(rounds) : 6); ++round) crashAndRestart(round % 12);
+
+    settle();
+    Press(kKeyEscape);
+    ASSERT_TRUE(RideUntil([] { return GameState::Crashed; }));
+    settle(); // a new bike comes by itself
+    EXPECT_EQ(CountObjects(), objects);
+}
+
+TEST_F(Session, ALevelThatCannotBeRiddenEndsInTheMenuOrANotice) {
+    StartRide();
+    OpenCopy([](LevelStore& level) { return level.ToBytes().substr(0, 500); });
+    EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
+    EXPECT_THAT(TakeMessages(), testing::Contains(AllOf(HasSubstr("'Gift'"), HasSubstr("cut off"))));
+
+    OpenCopy([](LevelStore& level) {
+        level.Records.Push({.Name = "Cow-77-1", .Position = {}, .Euler = {}});
+        return level.ToBytes();
+    });
+    Press('r');
+    RunFrames(10);
+    EXPECT_TRUE(GameState::IsNoticeShown());
+    EXPECT_FALSE(GameState::Running);
+    Click(512, 452); // OK
+    EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
+    EXPECT_THAT(TakeMessages(), testing::Contains(AllOf(HasSubstr("'Gift'"), HasSubstr("doesn't know"))));
+}
+
+TEST_F(Session, AShippedLevelThatWasDeletedComesBackAndAChangedOneStays) {
+    StartRide();
+    ASSERT_TRUE(LevelSession::Get()->SaveRecord(12));
+    const LevelStore deleted(ToLevelFileName(GameState::LevelNamesA[1]));
+    ASSERT_TRUE(RemovePath(deleted.GetFilePath(LevelStore::kBuiltIn)));
+
+    StartRide();
+    EXPECT_TRUE(deleted.Exists(LevelStore::kBuiltIn));
+    EXPECT_EQ(LevelSession::Get()->GetRecordValue(), 12);
+}
