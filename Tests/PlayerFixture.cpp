@@ -11,6 +11,7 @@ PlayerFixture::PlayerFixture() {
 void PlayerFixture::StartPlayer(std::string_view content) { StartPlayer(m_Data.emplace(content)); }
 
 void PlayerFixture::StartPlayer(const DataFolder& data) {
+    m_Clock.emplace(); // a later hour would round differently
     m_Player = Player::Start(data.GetPath());
     KeepDriverMapped();
     // A project that names no orientation stands upright. A test's window keeps its shape instead.
@@ -21,7 +22,7 @@ void PlayerFixture::StartPlayer(const DataFolder& data) {
 bool PlayerFixture::RunFrames(int count) {
     for (int i = 0; i < count; ++i) {
         if (!m_Player->RunFrame()) return false;
-        m_Clock.Advance(1.0 / 30);
+        m_Clock->Advance(1.0 / 30);
     }
     return true;
 }

@@ -40,6 +40,6 @@ protected:
 
 private:
     std::optional<DataFolder> m_Data;
-    DrivenClock m_Clock;
+    std::optional<DrivenClock> m_Clock{std::in_place};
     std::unique_ptr<Player> m_Player;
 };

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float kWindVolume = 0.2f;
-constexpr float kBackOffSpeed = 0.75f * GameState::CameraParamD, kApproachSpeed = 0.5f * GameState::CameraParamD;
+constexpr float kBackOffSpeed = 0.75f * GameState::CameraParamD, kLeastFlightSpeed = 0.5f * GameState::CameraParamD;
 constexpr float kApproachDistance = 300;
 constexpr float kArrivedAlong = 50, kArrivedAcross = 20;
 
@@ -35,11 +35,8 @@ void FollowCamera::Start() {
 
 void FollowCamera::Update() {
     if (!GameState::Running) return BackOff();
-    if (!m_Target) {
-        const Ref<GameObject> target = Find(GameTexts::kPelvis);
-        if (!target) return;
-        m_Target = GetComponent<Rigidbody>(target);
-    }
+    if (!m_Target) FindTarget();
+    if (!m_Target) return;
     if (!GameState::IsRideLive()) return Approach();
     Follow();
     Aim();
@@ -53,15 +50,27 @@ void FollowCamera::BackOff() {
     Level();
 }
 
+void FollowCamera::FindTarget() {
+    const Ref<GameObject> target = Find(GameTexts::kPelvis);
+    if (!target) return;
+    m_Target = GetComponent<Rigidbody>(target);
+    const float seconds = m_FlightSpeed == 0 ? FirstFlightTime : FlightTime;
+    m_FlightSpeed = Mathf::Max(Distance(GetTransform().GetPosition(), GetApproachSpot()) / seconds, kLeastFlightSpeed);
+}
+
+Vector3 FollowCamera::GetApproachSpot() const {
+    return GetTransform(m_Target).GetPosition() + Vector3{0, Height, -kApproachDistance};
+}
+
 void FollowCamera::Approach() {
     if (const Ref<AudioSource> wind = GetComponent<AudioSource>(); !wind->GetIsPlaying()) {
         AudioListener::SetVolume(1);
         wind->Play();
     }
-    const Vector3 spot = GetTransform(m_Target).GetPosition() - Vector3::kForward * kApproachDistance;
+    const Vector3 spot = GetApproachSpot();
     Vector3 position = GetTransform().GetPosition();
     const Vector3 way = spot - position;
-    position += NormalizeSafe(way) * Mathf::Min(kApproachSpeed * Time::GetDeltaTime(), way.Length());
+    position += NormalizeSafe(way) * Mathf::Min(m_FlightSpeed * Time::GetDeltaTime(), way.Length());
     position.x = Mathf::Max(position.x, spot.x);
     position.z = Mathf::Min(position.z, spot.z);
     GetTransform().SetPosition(position);
@@ -84,14 +93,14 @@ void FollowCamera::Follow() {
     const Vector3 position = GetTransform().GetPosition();
     GetTransform().SetPosition(
         {Ease(position.x, target.x, kAlongRate),
-         Mathf::Clamp(Ease(position.y, target.y + velocity.y, kAcrossRate), kLowest, kHighest),
+         Mathf::Clamp(Ease(position.y, target.y + Height + velocity.y, kAcrossRate), kLowest, kHighest),
          Mathf::Clamp(Ease(position.z, kDepthAtRest - velocity.Length(), kAcrossRate), kFurthestDepth, m_ZoomLimit)});
 }
 
 void FollowCamera::Aim() {
     m_LookAhead = Ease(m_LookAhead, m_Target->GetVelocity().x, kAcrossRate);
     m_LookAhead = Mathf::Clamp(m_LookAhead, -kMaxLookAhead, kMaxLookAhead);
-    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3::kRight * m_LookAhead);
+    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3{m_LookAhead, AimHeight, 0});
     GetTransform().LookAt(*m_AimPoint);
 }
 

@@ -9,7 +9,10 @@
 class FollowCamera : public Script {
 public:
     float BackOffDistance = 0; ///< how far from the track it waits
-    SCRIPT_FIELDS(BackOffDistance)
+    float Height = 0, AimHeight = 0; ///< how far above the rider it is, and what it looks at
+    /// The most seconds that the first flight takes, and each later one. Over a long way it flies faster for that.
+    float FirstFlightTime = kInfinity, FlightTime = kInfinity;
+    SCRIPT_FIELDS(BackOffDistance, Height, AimHeight, FirstFlightTime, FlightTime)
 
     void Start();
     void Update();
@@ -18,6 +21,8 @@ private:
     static constexpr float kNearestDepth = -200;
 
     void BackOff();
+    void FindTarget();
+    Vector3 GetApproachSpot() const;
     void Approach();
     void Level();
     void Follow();
@@ -25,6 +30,7 @@ private:
 
     Ref<Rigidbody> m_Target;
     Ref<Transform> m_AimPoint;
+    float m_FlightSpeed = 0; ///< 0 before the first flight
     float m_LookAhead = 0;
     float m_ZoomLimit = kNearestDepth; ///< the greatest z
 };

@@ -7,11 +7,12 @@ class AudioClip;
 class AudioSource;
 
 /// The noises of a bike beside those of its throttle. On a child of the bike, it starts the engine when the ride runs,
-/// lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits something.
+/// lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits something;
+/// on a wheel, with no other clip, that is the thud of a landing.
 class ImpactSoundPlayer : public Script {
 public:
     Ref<AudioClip> RattleClip, CrashClip, SpinClip, StartClip; ///< the source's own clip is the one that idles
-    bool PlayAtStart = false;                                  ///< it is on a wreck
+    bool PlayAtStart = false;                                  ///< it is on a wreck or a wheel
     SCRIPT_FIELDS(RattleClip, CrashClip, SpinClip, StartClip, PlayAtStart)
 
     void Start();

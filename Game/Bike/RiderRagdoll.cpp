@@ -11,6 +11,7 @@
 namespace {
 
 constexpr float kJumpImpulse = 1250, kJumpImpulsePerSpeed = 10;
+constexpr float kHeadShareOfJump = 0.2f; ///< all of it would tear the neck
 constexpr float kAudibleWheelSpin = 5;
 constexpr float kOutOfSight = -10'000; ///< a height
 
@@ -104,7 +105,14 @@ void RiderRagdoll::JumpOff() const {
     const Vector3 velocity = m_Bike->GetVelocity();
     const float impulse = kJumpImpulse + (velocity.x > 0 ? kJumpImpulsePerSpeed * velocity.Length() : 0);
     const Transform& bike = GetTransform(m_Bike);
-    GetComponent<Rigidbody>(BodyJoint2)->AddForce((bike.GetUp() - bike.GetRight()) * impulse, ForceMode::Impulse);
+    const Vector3 push = (bike.GetUp() - bike.GetRight()) * impulse;
+    GetComponent<Rigidbody>(BodyJoint2)->AddForce(push * kHeadShareOfJump, ForceMode::Impulse);
+
+    const ScriptArray<Ref<Rigidbody>> parts = GetComponentsInChildren<Rigidbody>(this);
+    float mass = 0;
+    for (const Ref<Rigidbody>& part : parts) mass += part->GetMass();
+    for (const Ref<Rigidbody>& part : parts)
+        part->AddForce(push * ((1 - kHeadShareOfJump) / mass), ForceMode::VelocityChange);
 }
 
 void RiderRagdoll::ReplaceBikeByWreck() const {
