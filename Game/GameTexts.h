@@ -33,6 +33,7 @@ CONTENT_NAME(kObject, kHead, "Head");
 CONTENT_NAME(kObject, kHand, "Hand");
 CONTENT_NAME(kObject, kFoot, "Foot");
 inline constexpr std::string_view kRiderVoicePath = "Pelvis/Voice";
+inline constexpr std::string_view kRidingPoses[] = {"Attack", "Cruise"}; ///< animation states, by the bike
 inline constexpr char kDustColour[] = "_TintColor";
 
 // Marks are pieces of names.

@@ -108,7 +108,11 @@ template <class T> std::string PrintNumber(T value) {
 
 template <class T> bool ParseNumber(const std::string& text, T& value) {
     Number<T> number{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const auto [end, error] = [&, first = text.data(), last = text.data() + text.size()] {
+        if constexpr (std::is_unsigned_v<Number<T>>)
+            if (text.starts_with("0x")) return std::from_chars(first + 2, last, number, 16);
+        return std::from_chars(first, last, number);
+    }();
     value = static_cast<T>(number);
     return error == std::errc() && end == text.data() + text.size() && !std::isnan(number);
 }

@@ -8,7 +8,7 @@
 /// until its first flight.
 class FollowCamera : public Script {
 public:
-    float BackOffDistance = 0; ///< how far from the track it waits
+    float BackOffDistance = 0;       ///< how far from the track it waits
     float Height = 0, AimHeight = 0; ///< how far above the rider it is, and what it looks at
     /// The most seconds that the first flight takes, and each later one. Over a long way it flies faster for that.
     float FirstFlightTime = kInfinity, FlightTime = kInfinity;

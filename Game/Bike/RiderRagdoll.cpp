@@ -12,6 +12,7 @@ namespace {
 
 constexpr float kJumpImpulse = 1250, kJumpImpulsePerSpeed = 10;
 constexpr float kHeadShareOfJump = 0.2f; ///< all of it would tear the neck
+constexpr float kFallenPose = 0.8f;      ///< a share of the clip
 constexpr float kAudibleWheelSpin = 5;
 constexpr float kOutOfSight = -10'000; ///< a height
 
@@ -70,12 +71,20 @@ bool HoldsHandOrFoot(const Joint& joint) {
 void RiderRagdoll::Start() {
     m_Bike = GetComponent<Rigidbody>(GetTransform().GetParent());
     LetRiderTouchBike(false);
+
+    const Ref<Animation> animation = GetComponent<Animation>();
+    animation->SetWrapMode(WrapMode::Once);
+    m_Pose = animation->GetState(GameTexts::kRidingPoses[GameState::SelectedBike]);
+    m_Pose->SetSpeed(0);
+    animation->CrossFade(m_Pose->GetName());
 }
 
 void RiderRagdoll::Update() {
     if (Input::GetKeyDown(kKeyEscape)) CrashRequested = BailOut = true;
     if (!CrashRequested) return;
     GameState::Crashed = true;
+    if (m_Pose->GetTime() < kFallenPose * m_Pose->GetLength())
+        m_Pose->SetTime(m_Pose->GetTime() + Time::GetDeltaTime() * PoseSpeed);
     if (!std::exchange(m_HasCrashBegun, true)) BeginCrash();
 }
 

@@ -2,6 +2,7 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
+#include "Runtime/Animation/Animation.h"
 
 /// On the rider's root, a child of the bike. The rider is eleven bodies with stiff joints, which the bike holds by
 /// hands, feet and seat. Once a crash is asked for he lets go, a wreck takes the bike's place, and his joints go limp.
@@ -34,5 +35,6 @@ private:
     Coroutine RelaxJoints();
 
     Ref<Rigidbody> m_Bike;
+    AnimationStateRef m_Pose;
     bool m_HasCrashBegun = false;
 };

@@ -169,6 +169,7 @@ TEST_P(BikeFeel, EscapeJumpsOffAtFullSpeed) {
     ASSERT_TRUE(RideTo(-1000));
     Hold({kKeyEscape});
     ExpectToFallLikeABody();
+    EXPECT_GT(GetPart("Fingers").GetLocalRotation().z, -0.1f) << "the hands have opened";
 }
 
 TEST_P(BikeFeel, LeavingTheTrackEndsAsACrashDoes) {

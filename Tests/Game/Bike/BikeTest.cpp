@@ -72,7 +72,8 @@ TEST_F(Bike, OnlyAHardHitOfAHarmfulThingThrowsTheRiderOff) {
     } cases[] = {{"Pebble", 1, false}, {GameTexts::kHarmlessMark, 20, false}, {"Rock", 20, true}};
     StartRide();
     for (const auto& hit : cases) {
-        const Ref<Rigidbody> thing = MakeThing(hit.holder, GetBody("Head").GetPosition() + Vector3{0, 4, -10}, hit.mass);
+        const Ref<Rigidbody> thing =
+            MakeThing(hit.holder, GetBody("Head").GetPosition() + Vector3{0, 4, -10}, hit.mass);
         thing->SetVelocity({0, 0, 10});
         RunFrames(3);
         Script::Destroy(Script::GetGameObject(thing));
@@ -145,9 +146,12 @@ TEST(TurnCounter, CountsThreeQuartersInOneDirectionInTheAir) {
     const struct {
         std::vector<float> rolls;
         int turns;
-    } cases[] = {{{10, 100, 190, 280, 350, 10, 100, 190, 280}, 2}, {{350, 260, 170, 80}, 1},
-                 {{10, 100, 190, 170, 80, 10}, 0},                 {{10, 100, 190, 100, 190, 280}, 1},
-                 {{10, 100, 190, kTouchDown, 280}, 0},             {{350, 10, 350, 10, 80}, 0}};
+    } cases[] = {{{10, 100, 190, 280, 350, 10, 100, 190, 280}, 2},
+                 {{350, 260, 170, 80}, 1},
+                 {{10, 100, 190, 170, 80, 10}, 0},
+                 {{10, 100, 190, 100, 190, 280}, 1},
+                 {{10, 100, 190, kTouchDown, 280}, 0},
+                 {{350, 10, 350, 10, 80}, 0}};
     for (const auto& flight : cases) {
         TurnCounter counter;
         int turns = 0;
