@@ -1,4 +1,5 @@
 // Sources, listeners, filters and zones in the real player, measured in the samples that it renders.
+// Also runs under the thread sanitiser.
 
 #include "NuvakEngine/Application.h"
 #include "Runtime/Audio/AudioFilters.h"
@@ -375,7 +376,7 @@ TEST_F(Audio, WithoutADeviceSoundsStillEnd) {
     EXPECT_FALSE(GetSource(0).GetIsPlaying());
 }
 
-// For the thread sanitiser. --gtest_repeat makes it longer.
+// A hundred level changes; --gtest_repeat gives more.
 TEST_F(Audio, AnythingMayGoWhileTheOutputThreadPlaysIt) {
     Start(DescribeSources(std::vector{DescribeLoop("Streamed") + ", AudioEchoFilter",
                                       DescribeLoop("Tone") + ", AudioLowPassFilter",

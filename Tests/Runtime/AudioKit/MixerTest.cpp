@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Runtime/AudioKit/Mixer.h"
 
 #include "Runtime/AudioKit/Encoder.h"
