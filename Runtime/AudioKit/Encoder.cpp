@@ -2,6 +2,7 @@
 
 #include "Runtime/AudioKit/AudioTypes.h"
 
+#include <cmath>
 #include <cstring>
 
 namespace {

@@ -9,6 +9,7 @@
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
+#include <sanitizer/lsan_interface.h>
 #include <sndfile.h>
 
 namespace {
@@ -164,6 +165,9 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
 }
 
 TEST_F(Mixing, DamagedFilesAreRefusedOrPlayedSafely) {
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler leaks; // libsndfile loses 6 KB for each Ogg file whose header is damaged
+#endif
     const SilentConsole silence;
     std::vector<std::string> files = {MakeTrackerFile()};
     for (const FileKind& kind : kFileKinds) {
