@@ -24,7 +24,7 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/ScriptComponents.h"
 #include "Tools/Import/Importers.h"
-#include "Tools/Import/ModelValues.h"
+#include "Tools/Import/RecipeValues.h"
 
 #include <algorithm>
 #include <map>
@@ -40,40 +40,40 @@ constexpr float kMostDegrees = 36000;
 /// The keys of one number of a value.
 using Channel = std::vector<Keyframe>;
 
-const ModelValue::Names kNoNames;
+const RecipeValue::Names kNoNames;
 
-ModelValue ToValue(const TextNode& text) { return {text, kNoNames}; }
+RecipeValue ToValue(const TextNode& text) { return {text, kNoNames}; }
 
-template <class T> T Choose(const ModelValue& value, std::initializer_list<std::pair<const char*, T>> choices) {
+template <class T> T Choose(const RecipeValue& value, std::initializer_list<std::pair<const char*, T>> choices) {
     std::vector<std::string> names;
     for (const auto& [name, choice] : choices)
         if (names.emplace_back(name) == value.GetText().scalar) return choice;
     value.Fail("There is no '" + value.GetText().scalar + "' here." + SuggestName(value.GetText().scalar, names));
 }
 
-Between ReadBetween(const ModelValue& owner, Between otherwise) {
+Between ReadBetween(const RecipeValue& owner, Between otherwise) {
     using enum Between;
-    const std::optional<ModelValue> value = owner.Find("between");
+    const std::optional<RecipeValue> value = owner.Find("between");
     return value ? Choose<Between>(*value, {{"Smooth", Smooth}, {"Linear", Linear}, {"Steps", Steps}}) : otherwise;
 }
 
-WrapMode ReadWrapMode(const ModelValue& value) {
+WrapMode ReadWrapMode(const RecipeValue& value) {
     using enum WrapMode;
     return Choose<WrapMode>(value,
                             {{"Once", Once}, {"Loop", Loop}, {"PingPong", PingPong}, {"ClampForever", ClampForever}});
 }
 
-const std::vector<TextNode>& GetEntries(const ModelValue& value, const std::string& form) {
+const std::vector<TextNode>& GetEntries(const RecipeValue& value, const std::string& form) {
     if (value.GetText().kind != TextNode::Kind::Map) value.Fail("Expected " + form + ".");
     return value.GetText().children;
 }
 
-std::vector<float> ReadNumbers(const ModelValue& value) {
+std::vector<float> ReadNumbers(const RecipeValue& value) {
     const std::string& text = value.GetText().scalar;
     if (text == "true" || text == "false") return {text == "true" ? 1.0f : 0.0f};
     if (!value.IsList()) return {value.GetNumber()};
     std::vector<float> numbers;
-    for (const ModelValue& item : value.GetItems(2, 4, "two to four numbers")) numbers.push_back(item.GetNumber());
+    for (const RecipeValue& item : value.GetItems(2, 4, "two to four numbers")) numbers.push_back(item.GetNumber());
     return numbers;
 }
 
@@ -86,7 +86,7 @@ float ReadTime(TextNode key) {
 }
 
 /// Of those after 0.
-std::optional<float> FindLastKeyTime(const ModelValue& clip) {
+std::optional<float> FindLastKeyTime(const RecipeValue& clip) {
     float last = 0;
     if (const auto curves = clip.Find("curves"))
         for (const TextNode& object : curves->GetText().children)
@@ -154,7 +154,7 @@ bool CanAnimate(const ComponentType& type, const std::string& attribute) {
 
 class ClipReader {
 public:
-    explicit ClipReader(const ModelValue& clip) {
+    explicit ClipReader(const RecipeValue& clip) {
         clip.CheckKeys({"curves", "events", "wrap", "between", "length", "compressed"});
         if (const auto wrap = clip.Find("wrap")) m_WrapMode = ReadWrapMode(*wrap);
         m_Between = ReadBetween(clip, Between::Smooth);
@@ -167,7 +167,7 @@ public:
                 for (const TextNode& field : GetEntries(ToValue(object), "{field: keys}"))
                     ReadField(object.key == "." ? "" : object.key, ToValue(field));
         if (const auto events = clip.Find("events"))
-            for (const ModelValue& event : events->GetItems(0, SIZE_MAX, "a list of events")) ReadEvent(event);
+            for (const RecipeValue& event : events->GetItems(0, SIZE_MAX, "a list of events")) ReadEvent(event);
     }
 
     /// The clip, and one asset for each script class that it drives.
@@ -188,9 +188,9 @@ public:
     }
 
 private:
-    std::vector<Channel> ReadChannels(const ModelValue& field) const {
+    std::vector<Channel> ReadChannels(const RecipeValue& field) const {
         std::vector<Channel> channels;
-        const auto addKey = [&](float time, const ModelValue& value) {
+        const auto addKey = [&](float time, const RecipeValue& value) {
             const std::vector<float> numbers = ReadNumbers(value);
             if (channels.empty()) channels.resize(numbers.size());
             if (numbers.size() != channels.size()) value.Fail("The keys of a field have the same count of numbers.");
@@ -209,7 +209,7 @@ private:
         return channels;
     }
 
-    AnimationCurveOf<Vector3f> ReadVectors(const ModelValue& field) const {
+    AnimationCurveOf<Vector3f> ReadVectors(const RecipeValue& field) const {
         const std::vector<Channel> channels = ReadChannels(field);
         if (channels.size() != 3) field.Fail("Expected values of the form [x, y, z].");
         std::vector<KeyframeOf<Vector3f>> keys(channels[0].size());
@@ -223,14 +223,14 @@ private:
         return AnimationCurveOf<Vector3f>(std::move(keys));
     }
 
-    AnimationCurveOf<Quaternionf> ReadRotations(const ModelValue& field) const {
+    AnimationCurveOf<Quaternionf> ReadRotations(const RecipeValue& field) const {
         const AnimationCurveOf<Vector3f> angles = ReadVectors(field);
         for (const auto& key : angles.GetKeys())
             if (key.value.Length() > kMostDegrees) field.Fail("These angles are too large.");
         return ToRotations(angles);
     }
 
-    void ReadField(const std::string& path, const ModelValue& field) {
+    void ReadField(const std::string& path, const RecipeValue& field) {
         const std::string& name = field.GetText().key;
         if (name == "rotation") return m_Curves.rotations.push_back({path, ReadRotations(field)});
         if (name == "position") return m_Curves.positions.push_back({path, ReadVectors(field)});
@@ -253,7 +253,7 @@ private:
         }
     }
 
-    void ReadEvent(const ModelValue& text) {
+    void ReadEvent(const RecipeValue& text) {
         text.CheckKeys({"time", "call", "text", "float", "int"});
         if (!text.Find("time") || !text.Find("call")) text.Fail("An event has a time and a call.");
         AnimationEvent& event = m_Events.emplace_back();
@@ -282,7 +282,7 @@ std::vector<Object*> ImportClip(const ImportedFile& file) try {
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     return ClipReader(ToValue(text)).MakeObjects();
-} catch (const ModelMistake& mistake) {
+} catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }

@@ -17,7 +17,7 @@
 #include "Runtime/Shaders/TextAsset.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tools/Import/Importers.h"
-#include "Tools/Import/ModelValues.h"
+#include "Tools/Import/RecipeValues.h"
 
 #include <algorithm>
 
@@ -30,7 +30,7 @@ constexpr const char* kAuthor = "Ridgeline Rider";
 
 class Ground {
 public:
-    explicit Ground(const ModelValue& text) : m_Points(text.GetPoints(2, 200)) {
+    explicit Ground(const RecipeValue& text) : m_Points(text.GetPoints(2, 200)) {
         if (m_Points.front().x != -kHalfLength || m_Points.back().x != kHalfLength)
             text.Fail("The ground goes from x = -2200 to 2200.");
         if (std::ranges::adjacent_find(m_Points, std::greater_equal(), &Vector3::x) != m_Points.end())
@@ -63,25 +63,25 @@ private:
     std::vector<Vector3> m_Points;
 };
 
-int ReadLandscape(const ModelValue& level) {
-    const std::optional<ModelValue> name = level.Find("landscape");
+int ReadLandscape(const RecipeValue& level) {
+    const std::optional<RecipeValue> name = level.Find("landscape");
     if (!name) return 0;
     const auto found = std::ranges::find(kLandscapes, name->GetText().scalar);
     if (found == kLandscapes.end()) name->Fail("The landscapes are Mountain, Desert and Volcano.");
     return static_cast<int>(found - kLandscapes.begin());
 }
 
-LevelObjectRecord ReadThing(const ModelValue& thing, const Ground& ground, const LevelStore& level) {
+LevelObjectRecord ReadThing(const RecipeValue& thing, const Ground& ground, const LevelStore& level) {
     const auto kind = std::ranges::find_if(kThingKinds, [&](const ThingKind& k) { return !!thing.Find(k.name); });
     if (kind == kThingKinds.end()) thing.Fail("This is no kind of thing that can be placed.");
     thing.CheckKeys({std::string(kind->name), "to", "turn", "large", "fixed"});
 
-    const auto place = [&](const ModelValue& value) {
+    const auto place = [&](const RecipeValue& value) {
         const Vector2f point = value.GetPair();
         return Vector3{point.x, ground.GetHeight(point.x) + point.y, 0};
     };
     ThingName name{.kind = static_cast<int>(kind - kThingKinds.begin()), .serial = level.Records.GetLength()};
-    if (const std::optional<ModelValue> farEnd = thing.Find("to")) name.farEnd = ThingName::FarEnd{place(*farEnd)};
+    if (const std::optional<RecipeValue> farEnd = thing.Find("to")) name.farEnd = ThingName::FarEnd{place(*farEnd)};
     return {.Name = name.ToText(),
             .Value = level.HeaderInt,
             .Position = place(*thing.Find(kind->name)),
@@ -90,9 +90,9 @@ LevelObjectRecord ReadThing(const ModelValue& thing, const Ground& ground, const
             .Scale = thing.IsSet("large") ? kLargeThingScale : kSmallThingScale};
 }
 
-LevelStore ReadLevel(const ModelValue& text, const std::string& name) {
+LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
     text.CheckKeys({"landscape", "ground", "things"});
-    const std::optional<ModelValue> points = text.Find("ground");
+    const std::optional<RecipeValue> points = text.Find("ground");
     if (!points) text.Fail("A level needs a ground.");
     const Ground ground(*points);
 
@@ -100,8 +100,8 @@ LevelStore ReadLevel(const ModelValue& text, const std::string& name) {
     level.HeaderInt = ReadLandscape(text);
     level.Trailer = kAuthor;
     for (float x = -kHalfLength; x <= kHalfLength; x += kSpacing) level.Points.Push({x, ground.GetHeight(x), 0});
-    if (const std::optional<ModelValue> things = text.Find("things"))
-        for (const ModelValue& thing : things->GetItems(0, GameState::HudSetting, "a list of things"))
+    if (const std::optional<RecipeValue> things = text.Find("things"))
+        for (const RecipeValue& thing : things->GetItems(0, GameState::HudSetting, "a list of things"))
             level.Records.Push(ReadThing(thing, ground, level));
     if (const std::string fault = level.FindFault(); !fault.empty()) text.Fail(fault);
     return level;
@@ -111,12 +111,12 @@ LevelStore ReadLevel(const ModelValue& text, const std::string& name) {
 
 std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
-    const ModelValue::Names noNames;
+    const RecipeValue::Names noNames;
     const LevelStore level = ReadLevel({text, noNames}, StripExtension(GetFileNamePart(file.path)));
     auto* const asset = CreateObject<TextAsset>();
     asset->SetBytes(level.ToBytes());
     return {asset};
-} catch (const ModelMistake& mistake) {
+} catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }

@@ -65,7 +65,7 @@ constexpr size_t kMaxFacets = Mesh::kMaxVertexCount;
 
 std::array<float, 3> MakeKey(const Vector3f& point) { return {point.x, point.y, point.z}; }
 
-void Append(Facets& facets, const Facets& more, const ModelValue& place) {
+void Append(Facets& facets, const Facets& more, const RecipeValue& place) {
     if (facets.size() + more.size() > kMaxFacets) place.Fail("This makes more facets than a mesh has room for.");
     facets.insert(facets.end(), more.begin(), more.end());
 }
@@ -87,9 +87,9 @@ void Roughen(Facets& facets, const Vector3f& reach, RandomGenerator& random) {
         }
 }
 
-void Paint(Facets& facets, const ModelValue& paint) {
+void Paint(Facets& facets, const RecipeValue& paint) {
     const std::string form = "[u, v] or [u0, v0, u1, v1]";
-    const std::vector<ModelValue> items = paint.GetItems(2, 4, form);
+    const std::vector<RecipeValue> items = paint.GetItems(2, 4, form);
     if (items.size() == 3) paint.Fail("Expected " + form + ".");
 
     Vector3f low = Vector3f::kInfinite, high = -Vector3f::kInfinite;
@@ -104,7 +104,7 @@ void Paint(Facets& facets, const ModelValue& paint) {
             for (const Vector3f& point : facet.points) facet.uvs.push_back({spread(point, 0), spread(point, 1)});
 }
 
-void Dress(Facets& facets, const ModelValue& part) {
+void Dress(Facets& facets, const RecipeValue& part) {
     if (const auto paint = part.Find("paint")) Paint(facets, *paint);
     const auto color = part.Find("color"), material = part.Find("material");
     for (Facet& facet : facets) {
@@ -114,7 +114,7 @@ void Dress(Facets& facets, const ModelValue& part) {
     }
 }
 
-Matrix4x4f ReadPose(const ModelValue& text) {
+Matrix4x4f ReadPose(const RecipeValue& text) {
     const auto at = text.Find("at"), turn = text.Find("turn"), scale = text.Find("scale");
     Vector3f degrees;
     if (turn) degrees = turn->IsList() ? turn->GetSize() : Vector3f{0, 0, turn->GetNumber()};
@@ -122,15 +122,15 @@ Matrix4x4f ReadPose(const ModelValue& text) {
                                scale ? scale->GetSize() : Vector3f::kOne);
 }
 
-void Mirror(Facets& facets, const ModelValue& mirror) {
-    for (const ModelValue& axis : mirror.IsList() ? mirror.GetItems(1, 3, "up to three axes") : std::vector{mirror}) {
+void Mirror(Facets& facets, const RecipeValue& mirror) {
+    for (const RecipeValue& axis : mirror.IsList() ? mirror.GetItems(1, 3, "up to three axes") : std::vector{mirror}) {
         Vector3f scale = Vector3f::kOne;
         scale[axis.GetAxis()] = -1;
         Append(facets, TransformFacets(facets, Matrix4x4f().SetScale(scale)), mirror);
     }
 }
 
-void Repeat(Facets& facets, const ModelValue& repeat) {
+void Repeat(Facets& facets, const RecipeValue& repeat) {
     repeat.CheckKeys({"count", "scale", "turn", "at"});
     if (!repeat.Find("count")) repeat.Fail("Expected a 'count'.");
     Facets copy = facets;
@@ -148,12 +148,12 @@ class ModelReader {
 public:
     explicit ModelReader(const ImportedFile& file) : m_File(file) {}
 
-    Facets ReadPart(const TextNode& text, ModelValue::Names names, int depth) {
+    Facets ReadPart(const TextNode& text, RecipeValue::Names names, int depth) {
         if (const TextNode* own = text.Find("names")) {
-            if (own->kind != TextNode::Kind::Map) throw ModelMistake{*own, "Expected {NAME: VALUE, ...}."};
+            if (own->kind != TextNode::Kind::Map) throw RecipeMistake{*own, "Expected {NAME: VALUE, ...}."};
             names.insert(names.end(), own->children.begin(), own->children.end());
         }
-        const ModelValue part(text, names);
+        const RecipeValue part(text, names);
         if (depth > kMaxNesting) part.Fail("This part stands within itself.");
         RandomGenerator random(HashInt32(static_cast<uint32_t>(part.GetCount("seed", 0, kMaxSeed, 0))));
 
@@ -168,7 +168,7 @@ public:
     }
 
 private:
-    Facets ReadShape(const ModelValue& part, const ModelValue::Names& names, int depth) {
+    Facets ReadShape(const RecipeValue& part, const RecipeValue::Names& names, int depth) {
         const auto checkKeys = [&](std::vector<std::string> keys) {
             keys.insert(keys.end(), {"names", "rough", "seed", "color", "paint", "material", "smooth", "scale", "turn",
                                      "at", "mirror", "repeat", "vary"});
@@ -190,7 +190,7 @@ private:
         checkKeys(parts ? std::vector<std::string>{"parts"} : shapeNames);
         if (!parts) part.Fail("This part has no shape." + SuggestName("", shapeNames));
         Facets facets;
-        for (const ModelValue& item : parts->GetItems(0, kMaxFacets, "a list of parts"))
+        for (const RecipeValue& item : parts->GetItems(0, kMaxFacets, "a list of parts"))
             Append(facets, ReadPart(item.GetText(), names, depth + 1), item);
         return facets;
     }
@@ -227,7 +227,7 @@ std::vector<Object*> ImportModel(const ImportedFile& file) try {
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     if (facets.empty()) throw ImportError("This model has no faces.");
     return {JoinFacets(facets).MakeMesh()};
-} catch (const ModelMistake& mistake) {
+} catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }

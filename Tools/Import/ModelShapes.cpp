@@ -30,7 +30,7 @@ Facets MakeFacets(const std::vector<Polygon>& polygons) {
 }
 
 /// `colors` has one for each section, which holds up to the next. The caps take those of the first and the last.
-Facets CoverSections(const Sections& sections, const ModelValue& part, BandColors colors = {}) {
+Facets CoverSections(const Sections& sections, const RecipeValue& part, BandColors colors = {}) {
     colors.resize(sections.size());
     const Skin skin = MakeSkin(sections, part.IsSet("loop"));
     Facets facets;
@@ -42,25 +42,25 @@ Facets CoverSections(const Sections& sections, const ModelValue& part, BandColor
     return facets;
 }
 
-float ReadBevel(const ModelValue& part, float thickness) {
+float ReadBevel(const RecipeValue& part, float thickness) {
     const float bevel = part.GetNumber("bevel", 0);
     if (bevel < 0 || bevel > thickness / 2) part.Fail("Expected a size above 0, and a bevel of at most half of it.");
     return bevel;
 }
 
-Facets ReadBox(const ModelValue& value, const ModelValue& part) {
+Facets ReadBox(const RecipeValue& value, const RecipeValue& part) {
     const Vector3f size = value.GetSize();
     Vector2f taper = Vector2f::kOne;
     if (const auto text = part.Find("taper")) taper = text->IsList() ? text->GetPair() : taper * text->GetNumber();
     return MakeFacets(MakeBox(size, ReadBevel(part, std::min({size.x, size.y, size.z})), taper));
 }
 
-Facets ReadBall(const ModelValue& value, const ModelValue& part) {
+Facets ReadBall(const RecipeValue& value, const RecipeValue& part) {
     return TransformFacets(MakeFacets(MakeBall(part.GetCount("detail", 0, kMaxDetail, 1))),
                            Matrix4x4f().SetScale(value.GetSize()));
 }
 
-Facets ReadHull(const ModelValue& value, const ModelValue& part) {
+Facets ReadHull(const RecipeValue& value, const RecipeValue& part) {
     std::vector<Vector3f> points = value.GetPoints(2, kMaxHullPoints);
     if (const auto both = part.Find("both"))
         for (Vector3f point : std::vector(points)) {
@@ -72,12 +72,12 @@ Facets ReadHull(const ModelValue& value, const ModelValue& part) {
     return MakeFacets(faces);
 }
 
-Facets ReadLathe(const ModelValue& value, const ModelValue& part) {
+Facets ReadLathe(const RecipeValue& value, const RecipeValue& part) {
     std::vector<Vector2f> outline;
     BandColors colors;
     std::optional<ColorRGBAf> color;
-    for (const ModelValue& point : value.GetItems(2, kMaxPoints, "two or more points [radius, height]")) {
-        const std::vector<ModelValue> items = point.GetItems(2, 3, "[radius, height] or [radius, height, colour]");
+    for (const RecipeValue& point : value.GetItems(2, kMaxPoints, "two or more points [radius, height]")) {
+        const std::vector<RecipeValue> items = point.GetItems(2, 3, "[radius, height] or [radius, height, colour]");
         outline.push_back({items[0].GetNumber(), items[1].GetNumber()});
         if (items.size() > 2) color = items[2].GetColor();
         colors.push_back(color);
@@ -88,7 +88,7 @@ Facets ReadLathe(const ModelValue& value, const ModelValue& part) {
                            QuaternionToMatrix4x4(EulerDegreesToQuaternion(kTurnsFromY[axis ? axis->GetAxis() : 1])));
 }
 
-Facets ReadExtrusion(const ModelValue& value, const ModelValue& part) {
+Facets ReadExtrusion(const RecipeValue& value, const RecipeValue& part) {
     std::vector<Vector2f> outline;
     for (const Vector3f& point : value.GetPoints(3, kMaxPoints)) outline.push_back({point.x, point.y});
     const float depth = part.GetNumber("depth", 0);
@@ -98,7 +98,7 @@ Facets ReadExtrusion(const ModelValue& value, const ModelValue& part) {
     return CoverSections(ExtrudeOutline(outline, depth, ReadBevel(part, depth)), part, colors);
 }
 
-Facets ReadRod(const ModelValue& value, const ModelValue& part) {
+Facets ReadRod(const RecipeValue& value, const RecipeValue& part) {
     const std::vector<Vector3f> path = value.GetPoints(2, kMaxPoints);
     const bool isLoop = part.IsSet("loop");
     if (std::ranges::adjacent_find(path) != path.end() || (isLoop && path.front() == path.back()))
@@ -106,17 +106,17 @@ Facets ReadRod(const ModelValue& value, const ModelValue& part) {
     const auto radius = part.Find("radius");
     if (!radius) part.Fail("Expected a 'radius'.");
     std::vector<float> radii;
-    for (const ModelValue& item : radius->IsList()
-                                      ? radius->GetItems(path.size(), path.size(), "a radius for each point")
-                                      : std::vector(path.size(), *radius))
+    for (const RecipeValue& item : radius->IsList()
+                                       ? radius->GetItems(path.size(), path.size(), "a radius for each point")
+                                       : std::vector(path.size(), *radius))
         radii.push_back(item.GetNumber());
     const int sides = part.GetCount("sides", 3, kMaxSides, 6);
     return CoverSections(SweepPath(path, radii, sides, part.GetNumber("wide", 1), isLoop), part);
 }
 
-Facets ReadLoft(const ModelValue& value, const ModelValue& part) {
+Facets ReadLoft(const RecipeValue& value, const RecipeValue& part) {
     Sections sections;
-    for (const ModelValue& section : value.GetItems(2, kMaxPoints, "two or more lists of points"))
+    for (const RecipeValue& section : value.GetItems(2, kMaxPoints, "two or more lists of points"))
         sections.push_back(section.GetPoints(1, kMaxPoints));
     const size_t count = std::ranges::max(sections, {}, &Polygon::size).size();
     for (Polygon& section : sections) {
@@ -126,7 +126,7 @@ Facets ReadLoft(const ModelValue& value, const ModelValue& part) {
     return CoverSections(sections, part);
 }
 
-Facets ReadSheet(const ModelValue& value, const ModelValue&) {
+Facets ReadSheet(const RecipeValue& value, const RecipeValue&) {
     const Polygon points = value.GetPoints(3, kMaxPoints);
     Facets facets;
     for (const auto& [a, b, c] : Triangulate(points)) { // it may be bent

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Runtime/Math/Matrix4x4f.h"
-#include "Tools/Import/ModelValues.h"
 #include "Tools/Import/PolygonMesh.h"
+#include "Tools/Import/RecipeValues.h"
 
 /// A polygon of a model. What a part leaves open, the parts around it may fill in.
 struct Facet {
@@ -22,7 +22,7 @@ Facets TransformFacets(Facets facets, const Matrix4x4f& matrix);
 
 struct ModelShape {
     std::vector<std::string> keys; ///< its name, then its options
-    Facets (*read)(const ModelValue& value, const ModelValue& part);
+    Facets (*read)(const RecipeValue& value, const RecipeValue& part);
 };
 
 std::span<const ModelShape> GetModelShapes();

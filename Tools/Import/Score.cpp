@@ -8,7 +8,7 @@ namespace {
 
 class ScoreReader {
 public:
-    void Read(const ModelValue& phrase) {
+    void Read(const RecipeValue& phrase) {
         std::istringstream words(phrase.GetText().scalar);
         for (std::string word; words >> word;)
             if (word == "|")
@@ -21,7 +21,7 @@ public:
     std::vector<ScoreNote> notes;
 
 private:
-    void ReadStep(const std::string& word, const ModelValue& phrase) {
+    void ReadStep(const std::string& word, const RecipeValue& phrase) {
         if (word == "-") {
             for (ScoreNote& note : std::span(notes).subspan(m_FirstHeld)) ++note.steps;
         } else {
@@ -36,7 +36,7 @@ private:
         ++m_Step;
     }
 
-    static int ReadKey(const std::string& name, const ModelValue& phrase) {
+    static int ReadKey(const std::string& name, const RecipeValue& phrase) {
         constexpr std::string_view kLetters = "C D EF G A B";
         const size_t letter = name.empty() ? kLetters.npos : kLetters.find(name.front());
         const int sign = name.size() != 3 ? 0 : name[1] == '#' ? 1 : name[1] == 'b' ? -1 : 0;
@@ -45,7 +45,7 @@ private:
         return static_cast<int>(letter - kLetters.find('A')) + sign + 12 * (name.back() - '4');
     }
 
-    void EndBar(const ModelValue& phrase) {
+    void EndBar(const RecipeValue& phrase) {
         const int steps = m_Step - m_BarStart;
         if (m_BarSteps == 0) m_BarSteps = steps;
         if (steps != m_BarSteps)
@@ -59,10 +59,10 @@ private:
 
 } // namespace
 
-std::vector<ScoreNote> ReadScore(const ModelValue& score) {
+std::vector<ScoreNote> ReadScore(const RecipeValue& score) {
     constexpr size_t kMostPhrases = 1000;
     ScoreReader reader;
-    for (const ModelValue& phrase : score.IsList() ? score.GetItems(1, kMostPhrases, "phrases") : std::vector{score}) {
+    for (const RecipeValue& phrase : score.IsList() ? score.GetItems(1, kMostPhrases, "phrases") : std::vector{score}) {
         if (phrase.GetText().kind != TextNode::Kind::Scalar)
             phrase.Fail("Expected notes, like 'C4 - E4 . | G4 - - -'.");
         reader.Read(phrase);

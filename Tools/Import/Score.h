@@ -7,7 +7,7 @@
 //   |              takes no time and ends a bar; all bars must be as long as the first
 #pragma once
 
-#include "Tools/Import/ModelValues.h"
+#include "Tools/Import/RecipeValues.h"
 
 struct ScoreNote {
     int key = 0;   ///< in semitones above A4
@@ -18,4 +18,4 @@ struct ScoreNote {
 };
 
 /// Of a text, or of a list of them that follow each other.
-std::vector<ScoreNote> ReadScore(const ModelValue& score);
+std::vector<ScoreNote> ReadScore(const RecipeValue& score);

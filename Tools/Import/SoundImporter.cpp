@@ -5,7 +5,7 @@
 #include "Runtime/AudioKit/AudioTypes.h"
 #include "Runtime/AudioKit/Encoder.h"
 #include "Tools/Import/Importers.h"
-#include "Tools/Import/ModelValues.h"
+#include "Tools/Import/RecipeValues.h"
 #include "Tools/Import/SoundRecipe.h"
 
 std::vector<Object*> ImportSoundFile(const ImportedFile& file) try {
@@ -29,7 +29,7 @@ std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) try {
                        sound.isMusic ? AudioClip::kStreamFromDisk : AudioClip::kDecodeOnLoad);
     clip->Set3D(sound.isInSpace);
     return {clip};
-} catch (const ModelMistake& mistake) {
+} catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }

@@ -18,16 +18,16 @@ constexpr float kLongestSeconds = 300, kHighestPitch = 1e5f;
 /// Soft instruments have nothing above half of it, and music is nearly all there is to make and to store.
 constexpr int kMusicRate = 22050;
 
-float GetInRange(const ModelValue& value, float least, float most) {
+float GetInRange(const RecipeValue& value, float least, float most) {
     const float number = value.GetNumber();
     if (number < least || number > most) value.Fail(FormatString("Expected a number from %g to %g.", least, most));
     return number;
 }
 
-std::vector<float> GetNumbers(const std::optional<ModelValue>& list, std::vector<float> otherwise) {
+std::vector<float> GetNumbers(const std::optional<RecipeValue>& list, std::vector<float> otherwise) {
     if (!list) return otherwise;
     std::vector<float> numbers;
-    for (const ModelValue& item : list->GetItems(1, kMostItems, "a list of numbers"))
+    for (const RecipeValue& item : list->GetItems(1, kMostItems, "a list of numbers"))
         numbers.push_back(item.GetNumber());
     return numbers;
 }
@@ -35,22 +35,22 @@ std::vector<float> GetNumbers(const std::optional<ModelValue>& list, std::vector
 /// What a part hands down to those within it.
 struct Setting {
     const ImportedFile* file;
-    ModelValue::Names names = {};
+    RecipeValue::Names names = {};
     float sampleRate = 0, pitch = 1;
     size_t frames = 0;
     uint32_t seed = 0;
     int depth = 0;
 
-    size_t GetFrames(const ModelValue& time) const {
+    size_t GetFrames(const RecipeValue& time) const {
         return static_cast<size_t>(std::lround(GetInRange(time, 0, kLongestSeconds) * sampleRate));
     }
 
     /// With the names that a part adds.
     Setting Enter(const TextNode& text) const {
         Setting inner = *this;
-        if (++inner.depth > kMostNesting) throw ModelMistake{text, "This part stands within itself."};
-        if (const TextNode* own = ModelValue(text, names).GetText().Find("names")) {
-            if (own->kind != TextNode::Kind::Map) throw ModelMistake{*own, "Expected {NAME: VALUE, ...}."};
+        if (++inner.depth > kMostNesting) throw RecipeMistake{text, "This part stands within itself."};
+        if (const TextNode* own = RecipeValue(text, names).GetText().Find("names")) {
+            if (own->kind != TextNode::Kind::Map) throw RecipeMistake{*own, "Expected {NAME: VALUE, ...}."};
             inner.names.insert(inner.names.end(), own->children.begin(), own->children.end());
         }
         return inner;
@@ -95,7 +95,7 @@ private:
     Signal MakeSource(std::vector<std::string> keys) {
         struct Source {
             std::vector<std::string> keys; // its name, then its options
-            Signal (Part::*make)(const ModelValue&);
+            Signal (Part::*make)(const RecipeValue&);
         };
         static const Source kSources[] = {{{"tone", "harmonics", "vibrato"}, &Part::ReadTone},
                                           {{"noise"}, &Part::ReadNoise},
@@ -121,14 +121,14 @@ private:
 
     // Values
 
-    ModelValue Require(const std::string& key) const {
+    RecipeValue Require(const std::string& key) const {
         if (!m_Text.Find(key)) m_Text.Fail("Expected '" + key + ": ...'.");
         return *m_Text.Find(key);
     }
 
-    Signal ReadCurve(const ModelValue& curve, float scale) const {
+    Signal ReadCurve(const RecipeValue& curve, float scale) const {
         if (!curve.IsList()) return Signal(m_Setting.frames, curve.GetNumber() * scale);
-        const std::vector<ModelValue> items = curve.GetItems(2, kMostItems, "a curve of two or more points");
+        const std::vector<RecipeValue> items = curve.GetItems(2, kMostItems, "a curve of two or more points");
         Signal values;
         float last = 0;
         for (size_t i = 0; i < items.size(); ++i) {
@@ -145,12 +145,14 @@ private:
         return values;
     }
 
-    Signal ReadFrequency(const ModelValue& curve) const { return ReadCurve(curve, 1 / m_Setting.sampleRate); }
-    Signal ReadPitch(const ModelValue& curve) const { return ReadCurve(curve, m_Setting.pitch / m_Setting.sampleRate); }
+    Signal ReadFrequency(const RecipeValue& curve) const { return ReadCurve(curve, 1 / m_Setting.sampleRate); }
+    Signal ReadPitch(const RecipeValue& curve) const {
+        return ReadCurve(curve, m_Setting.pitch / m_Setting.sampleRate);
+    }
 
     // Sources
 
-    Signal ReadTone(const ModelValue& curve) {
+    Signal ReadTone(const RecipeValue& curve) {
         Signal frequency = ReadPitch(curve);
         if (const auto vibrato = m_Text.Find("vibrato")) {
             const auto [swings, share] = vibrato->GetPair();
@@ -161,7 +163,7 @@ private:
         return MakeTone(frequency, GetNumbers(m_Text.Find("harmonics"), {1}));
     }
 
-    Signal ReadNoise(const ModelValue& colour) {
+    Signal ReadNoise(const RecipeValue& colour) {
         constexpr float kBrownCorner = 100, kLeastResonance = 0.02f; // then the second pole lies far above
         const std::string& name = colour.GetText().scalar;
         if (name != "white" && name != "brown") colour.Fail("Expected white or brown.");
@@ -171,25 +173,25 @@ private:
         return noise;
     }
 
-    Signal ReadPulses(const ModelValue& curve) {
+    Signal ReadPulses(const RecipeValue& curve) {
         const auto jitter = m_Text.Find("jitter");
         return MakePulses(ReadPitch(curve), GetNumbers(m_Text.Find("pattern"), {1}),
                           jitter ? GetInRange(*jitter, 0, 1) : 0, m_Random);
     }
 
-    Signal ReadRing(const ModelValue& modes) {
+    Signal ReadRing(const RecipeValue& modes) {
         Signal signal(m_Setting.frames);
-        for (const ModelValue& mode : modes.GetItems(1, kMostItems, "a list of [frequency, level, decay]")) {
-            const std::vector<ModelValue> items = mode.GetItems(3, 3, "[frequency, level, decay]");
+        for (const RecipeValue& mode : modes.GetItems(1, kMostItems, "a list of [frequency, level, decay]")) {
+            const std::vector<RecipeValue> items = mode.GetItems(3, 3, "[frequency, level, decay]");
             AddRinging(signal, items[0].GetNumber() * m_Setting.pitch / m_Setting.sampleRate, items[1].GetNumber(),
                        static_cast<float>(m_Setting.GetFrames(items[2])));
         }
         return signal;
     }
 
-    Signal ReadParts(const ModelValue& parts) {
+    Signal ReadParts(const RecipeValue& parts) {
         Signal signal(m_Setting.frames);
-        for (const ModelValue& item : parts.GetItems(1, kMostItems, "a list of parts")) {
+        for (const RecipeValue& item : parts.GetItems(1, kMostItems, "a list of parts")) {
             const size_t start = item.Find("at") ? m_Setting.GetFrames(*item.Find("at")) : 0;
             if (start >= signal.size()) item.Fail("This part begins after the end.");
             Setting inner = Fork();
@@ -201,7 +203,7 @@ private:
         return signal;
     }
 
-    Signal ReadScatter(const ModelValue& part) {
+    Signal ReadScatter(const RecipeValue& part) {
         constexpr float kQuietest = 0.3f;
         const float detune = m_Text.GetNumber("detune", 0);
         Signal signal(m_Setting.frames);
@@ -216,11 +218,11 @@ private:
         return signal;
     }
 
-    Signal ReadNotes(const ModelValue& score) {
+    Signal ReadNotes(const RecipeValue& score) {
         // Nobody plays quite evenly, nor the notes of a chord at once.
         constexpr float kSoftest = 0.7f, kLatestSeconds = 0.008f, kChordSeconds = 0.014f;
         const size_t step = m_Setting.GetFrames(Require("step")), release = m_Setting.GetFrames(Require("release"));
-        const ModelValue instrument = Require("instrument");
+        const RecipeValue instrument = Require("instrument");
         Signal signal(m_Setting.frames);
         std::map<std::pair<int, int>, Signal> played; // by key and steps: most notes come again
         for (const ScoreNote& note : ReadScore(score)) {
@@ -242,7 +244,7 @@ private:
         return signal;
     }
 
-    Signal ReadOtherFile(const ModelValue& like) {
+    Signal ReadOtherFile(const RecipeValue& like) {
         Signal signal = Part(ReadLikedFile(like, "sound", *m_Setting.file), Fork()).Make(GetWholeSoundKeys());
         if (signal.size() < m_Setting.frames) FadeOut(signal, GetEndFrames());
         signal.resize(m_Setting.frames);
@@ -255,8 +257,8 @@ private:
         constexpr float kLeastQuality = 0.1f, kMostQuality = 1000;
         if (const auto bands = m_Text.Find("bands")) {
             const Signal whole = std::exchange(signal, Signal(signal.size()));
-            for (const ModelValue& band : bands->GetItems(1, kMostItems, "a list of [frequency, quality, level]")) {
-                const std::vector<ModelValue> items = band.GetItems(3, 3, "[frequency, quality, level]");
+            for (const RecipeValue& band : bands->GetItems(1, kMostItems, "a list of [frequency, quality, level]")) {
+                const std::vector<RecipeValue> items = band.GetItems(3, 3, "[frequency, quality, level]");
                 Signal kept = whole;
                 Filter(kept, Biquad::kBandPass, ReadFrequency(items[0]),
                        GetInRange(items[1], kLeastQuality, kMostQuality));
@@ -295,7 +297,7 @@ private:
     static std::vector<std::string> GetWholeSoundKeys() { return {"peak", "loop", "hall", "kind"}; }
 
     Setting m_Setting;
-    ModelValue m_Text;
+    RecipeValue m_Text;
     RandomGenerator m_Random{0};
 };
 

@@ -57,5 +57,5 @@ struct SynthesizedSound {
     bool isInSpace = true, isMusic = false;
 };
 
-/// Throws ModelMistake.
+/// Throws RecipeMistake.
 SynthesizedSound FollowSoundRecipe(const TextNode& recipe, const ImportedFile& file);

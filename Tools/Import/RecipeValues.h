@@ -1,4 +1,5 @@
-// The values of a model's text: numbers, points and colours, each written out or called by a name.
+// The values of the texts that models, sounds and the like are made from: numbers, points and colours, each written out
+// or called by a name.
 #pragma once
 
 #include "Runtime/Math/Color.h"
@@ -7,30 +8,30 @@
 
 #include <span>
 
-struct ModelMistake {
+struct RecipeMistake {
     TextNode place;
     std::string message;
 };
 
 /// One value with the names that hold where it stands. What doesn't have the form that is asked for throws a
-/// ModelMistake.
-class ModelValue {
+/// RecipeMistake.
+class RecipeValue {
 public:
     /// Of two with the same key the first counts.
     using Names = std::vector<TextNode>;
 
-    ModelValue(const TextNode& text, const Names& names);
+    RecipeValue(const TextNode& text, const Names& names);
 
     const TextNode& GetText() const { return *m_Text; }
     bool IsList() const { return m_Text->kind == TextNode::Kind::List; }
-    [[noreturn]] void Fail(const std::string& message) const { throw ModelMistake{*m_Text, message}; }
+    [[noreturn]] void Fail(const std::string& message) const { throw RecipeMistake{*m_Text, message}; }
 
     /// The entry of a map.
-    std::optional<ModelValue> Find(std::string_view key) const;
+    std::optional<RecipeValue> Find(std::string_view key) const;
     /// That it is a map with no other keys.
     void CheckKeys(const std::vector<std::string>& possible) const;
     /// `form` says what is expected, for the message: "[x, y]".
-    std::vector<ModelValue> GetItems(size_t least, size_t most, const std::string& form) const;
+    std::vector<RecipeValue> GetItems(size_t least, size_t most, const std::string& form) const;
 
     float GetNumber() const;
     int GetCount(int least, int most) const;
@@ -58,4 +59,4 @@ private:
 };
 
 /// The text of the file that `like: Models/Pine` means, looked for from the folder of the file that says so upwards.
-TextNode ReadLikedFile(const ModelValue& like, const std::string& extension, const ImportedFile& file);
+TextNode ReadLikedFile(const RecipeValue& like, const std::string& extension, const ImportedFile& file);
