@@ -84,6 +84,7 @@ void BenchmarkGUI();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
+void BenchmarkRide();
 void BenchmarkStartUp();
 
 static constexpr Benchmark kBenchmarks[] = {
@@ -102,6 +103,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},
+    {"Ride", BenchmarkRide},
     {"Start-up", BenchmarkStartUp},
 };
 

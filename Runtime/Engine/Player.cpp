@@ -4,6 +4,7 @@
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Engine/Engine.h"
+#include "Runtime/Engine/FrameProfile.h"
 #include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/Engine/LevelLoading.h"
 #include "Runtime/Engine/PlayerLoop.h"
@@ -126,7 +127,9 @@ bool Player::RunFrame() {
         RedrawFrame();
         m_HasNewPicture = true;
     }
+    FrameProfile::Begin(FrameProfile::kSound);
     GetAudioManager().EndFrame();
+    FrameProfile::Begin(FrameProfile::kOther);
     FollowOrientation();
     return !GetInputManager().IsQuitRequested();
 }

@@ -6,6 +6,7 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
+#include "Runtime/Engine/FrameProfile.h"
 #include "Runtime/GUI/GUIManager.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
@@ -38,9 +39,13 @@ int GetEffectiveTargetFrameRate() {
                                                     : std::min(s_TargetFrameRate, kHighestFrameRate);
 }
 
+using enum FrameProfile::Work;
+
 void Draw() {
+    FrameProfile::Begin(kDrawing);
     GetRenderManager().RenderOffscreenCameras();
     GetRenderManager().RenderCameras();
+    FrameProfile::Begin(kGUI);
     GetGUIManager().DoRepaint();
 }
 
@@ -81,24 +86,34 @@ void PlayerLoop(JobScheduler& jobs) {
     for (int step = 0; time.StepFixedCycle(); ++step) {
         if (step == 0) physics.BeforeFixedSteps();
         audio.FixedUpdate();
+        FrameProfile::Begin(kScripts);
         GetFixedBehaviourManager().Update();
+        FrameProfile::Begin(kAnimation);
         animations.Update();
+        FrameProfile::Begin(kPhysics);
         physics.FixedStep();
         calls.Update(kAfterFixedUpdate);
     }
     physics.AfterFixedSteps();
 
+    FrameProfile::Begin(kGUI);
     const bool wasTyping = input.GetTextFieldInput();
     GetGUIManager().DoInputEvents();
+    FrameProfile::Begin(kScripts);
     GetBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    FrameProfile::Begin(kAnimation);
     animations.Update();
+    FrameProfile::Begin(kScripts);
     physics.AfterUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
+    FrameProfile::Begin(kSound);
     audio.Update();
+    FrameProfile::Begin(kParticles);
     ParticleEmitter::UpdateAllEmitters();
 
+    FrameProfile::Begin(kDrawing);
     physics.BeforeRendering();
     TrailRenderer::UpdateAllTrails();
     Renderer::SyncAllPendingWithScene();
@@ -107,6 +122,7 @@ void PlayerLoop(JobScheduler& jobs) {
     SkinnedMeshRenderer::UpdateAllSkinning(jobs);
 
     Draw();
+    FrameProfile::Begin(kOther);
     calls.Update(kFrameEnd);
 
     input.EndFrame();

@@ -1,6 +1,7 @@
 #include "Runtime/GfxDevice/VBO.h"
 
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Utilities/FrameArena.h"
 
 VBO::~VBO() {
     if (m_Buffer) GetGfxDevice().GetVertexArrays().DeleteBuffer(m_Buffer);
@@ -10,12 +11,14 @@ void VBO::UpdateVertexData(const VertexStreamData& streams) {
     VertexStreamData drawn = streams;
     drawn.channels[kChannelTangent] = nullptr;
     m_ChannelMask = drawn.GetChannelMask();
-    std::vector<std::byte> vertices(GetVertexStreamsByteSize(drawn));
-    InterleaveVertexChannels(drawn, vertices.data());
+    const size_t size = GetVertexStreamsByteSize(drawn);
     if (m_Usage == kClientMemory) {
-        m_Vertices = std::move(vertices);
+        m_Vertices.resize(size);
+        InterleaveVertexChannels(drawn, m_Vertices.data());
         return;
     }
+    std::pmr::vector<std::byte> vertices(size, &GetFrameArena());
+    InterleaveVertexChannels(drawn, vertices.data());
     GfxDevice& device = GetGfxDevice();
     device.GetVertexArrays().UploadBuffer(m_Buffer, vertices.data(), vertices.size());
     ++device.GetStats().vertexBufferUploads;

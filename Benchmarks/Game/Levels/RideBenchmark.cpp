@@ -1,0 +1,127 @@
+// The game as it is played: the first level with the throttle held, in each landscape, on two cores and without a
+// graphics card. With the real GL it tells how long frames take; with the one that does nothing, where the game's own
+// time goes.
+
+#include "Benchmarks/Allocations.h"
+#include "Benchmarks/Pairs.h"
+#include "Game/GameState.h"
+#include "Platform/Clock.h"
+#include "Platform/Folders.h"
+#include "Runtime/Engine/FrameProfile.h"
+#include "Runtime/Engine/Player.h"
+#include "Tests/DataFolder.h"
+
+#include <GLES/gl.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include <sched.h>
+
+namespace {
+
+constexpr const char* kLandscapes[GameState::kLandscapeCount] = {"mountain", "desert", "volcano"};
+constexpr size_t kLongestRide = 900, kFramesOfFireworks = 45;
+
+void KeepToTwoCores() {
+    cpu_set_t cores;
+    sched_getaffinity(0, sizeof cores, &cores);
+    for (int core = CPU_SETSIZE - 1; CPU_COUNT(&cores) > 2; --core) CPU_CLR(core, &cores);
+    sched_setaffinity(0, sizeof cores, &cores);
+    setenv("LP_NUM_THREADS", "2", true);
+}
+
+class Game {
+public:
+    Game() {
+        while (!GameState::IsRideLive()) RunFrame();
+    }
+
+    /// In milliseconds, up to its first frame.
+    double LoadRide(int landscape) {
+        GameState::SelectedLevel = landscape;
+        Application::LoadLevel("Ride");
+        const double time = RunFrame();
+        while (!GameState::IsRideLive()) RunFrame();
+        return time;
+    }
+
+    /// Calls `runFrame` from the start to the flag.
+    void Ride(const std::function<void()>& runFrame) {
+        m_Player->GetEvents().Push(KeyEvent{kKeyUp, true});
+        for (size_t frame = 0; !GameState::Finished; ++frame) {
+            if (frame == kLongestRide) throw std::runtime_error("The bike didn't arrive.");
+            runFrame();
+        }
+        m_Player->GetEvents().Push(KeyEvent{kKeyUp, false});
+    }
+
+    /// In milliseconds.
+    double RunFrame() {
+        m_Clock.Advance(1.0 / 30);
+        return MillisecondsOf([&] {
+            m_Player->RunFrame();
+            glFinish();
+        });
+    }
+
+private:
+    const DataFolder m_Data;
+    const OtherHome m_Home;
+    DrivenClock m_Clock;
+    const std::unique_ptr<Player> m_Player = Player::Start(m_Data.GetPath());
+};
+
+void TimeFrames(Game& game, const std::string& name) {
+    std::vector<double> times;
+    game.Ride([&] { times.push_back(game.RunFrame()); });
+    for (size_t frame = 0; frame < kFramesOfFireworks; ++frame) times.push_back(game.RunFrame());
+    std::ranges::sort(times);
+    ReportFigure(name + "median frame", Median(times), "ms");
+    ReportFigure(name + "99 of 100 frames", times[times.size() * 99 / 100], "ms  bar 33 ms");
+    ReportFigure(name + "longest frame", times.back(), "ms");
+}
+
+void SplitFrames(Game& game, const std::string& name) {
+    std::vector<double> allocations;
+    allocations.reserve(kLongestRide);
+    const FrameProfile profile;
+    game.Ride([&] {
+        const size_t before = GetAllocationCount();
+        game.RunFrame();
+        allocations.push_back(static_cast<double>(GetAllocationCount() - before));
+    });
+
+    double ownTime = 0;
+    for (int index = 0; index < FrameProfile::kWorkCount; ++index) {
+        const auto work = static_cast<FrameProfile::Work>(index);
+        const double time = profile.GetMilliseconds(work) / static_cast<double>(allocations.size());
+        ReportFigure(name + FrameProfile::kNames[work], time, "ms");
+        if (work != FrameProfile::kPhysics) ownTime += time;
+    }
+    ReportFigure(name + "all but physics and GL", ownTime, "ms  bar 1 ms");
+    ReportFigure(name + "median frame", Median(allocations), "allocations  bar 0");
+}
+
+} // namespace
+
+void BenchmarkRide() {
+    const bool isGLIdle = IsGLIdle();
+    setenv("SDL_VIDEODRIVER", "offscreen", true);
+    setenv("MESA_SHADER_CACHE_DISABLE", "true", true); // as in a player's first run
+    KeepToTwoCores();
+    {
+        Game game;
+        for (int landscape = 0; landscape < GameState::kLandscapeCount; ++landscape) {
+            const std::string name = std::string("Ride, ") + kLandscapes[landscape] + ": ";
+            const double loadTime = game.LoadRide(landscape);
+            if (isGLIdle) {
+                SplitFrames(game, name);
+            } else {
+                ReportFigure(name + "next level to its first frame", loadTime, "ms  bar 250 ms");
+                TimeFrames(game, name);
+            }
+        }
+    }
+    if (!isGLIdle) RunAgainWithGL("libidlegl.so", "Ride");
+}
