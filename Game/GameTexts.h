@@ -49,6 +49,9 @@ inline constexpr std::string_view kThrottleAxis = "Throttle", kLeanAxis = "Lean"
 inline constexpr std::string_view kZoomKey = "z";
 
 // Things on the track
+CONTENT_NAME(kTag, kThingTag, "Thing");       ///< of what a level keeps: not of a bridge's far end
+CONTENT_NAME(kObject, kOverlayPiece, "Glow"); ///< a piece that shines by itself
+inline constexpr char kCryOutMessage[] = "PlayOnce", kJumpOffMessage[] = "Eject";
 
 // Explosions and replays
 CONTENT_NAME(kResource, kInnerFireMaterial, "Explosion/InnerFire");

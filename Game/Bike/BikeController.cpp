@@ -1,5 +1,6 @@
 #include "Game/Bike/BikeController.h"
 
+#include "Game/Bike/CollisionClassifier.h"
 #include "Game/Bike/EffectTrigger.h"
 #include "Game/Bike/RiderRagdoll.h"
 #include "Game/GameState.h"
@@ -139,8 +140,8 @@ void BikeController::CheckStartPoint() const {
     }
 }
 
-void BikeController::OnCollisionEnter(Collision&) {
-    if (std::exchange(m_Rider->CrashRequested, true)) return;
+void BikeController::OnCollisionEnter(Collision& collision) {
+    if (CollisionClassifier::IsHarmless(collision) || std::exchange(m_Rider->CrashRequested, true)) return;
     RiderBody->AddForce((GetTransform().GetUp() + GetTransform().GetRight()) * kCrashImpulse, ForceMode::Impulse);
 }
 

@@ -48,7 +48,7 @@ public:
     void Update();
     void FixedUpdate();
     void LateUpdate();
-    void OnCollisionEnter(Collision&);
+    void OnCollisionEnter(Collision& collision);
 
 private:
     static void Share(const BikeControls& controls);

@@ -7,17 +7,13 @@
 #include "Game/Layers.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
-namespace {
-
 constexpr float kSilencingTilt = 70; ///< degrees
 
-bool IsHarmless(const Collision& collision) {
+bool CollisionClassifier::IsHarmless(const Collision& collision) {
     const Transform* holder = collision.GetTransform().GetParent();
     return collision.GetGameObject().GetLayer() == Layers::kThings && holder &&
            GameTexts::HasMark(holder->GetName(), GameTexts::kHarmlessMark);
 }
-
-} // namespace
 
 void CollisionClassifier::Start() {
     m_IsTiltPart = GameTexts::HasMark(GetName(), GameTexts::kHead);

@@ -19,6 +19,9 @@ public:
     /// Makes him jump off. Called by name.
     void Eject();
 
+    /// Whether the other side never throws him off, wherever it hits him or his bike.
+    static bool IsHarmless(const Collision& collision);
+
 private:
     bool IsTooHard(const Collision& collision) const;
     void ThrowOff();

@@ -13,6 +13,8 @@ constexpr float kOnThing = 100;
 constexpr float kOnOwnerOfPiece = 20;
 constexpr float kOnBikeThroughWheel = 35;
 
+constexpr float kMostForcePerMass = 5000; // a speed of 100 in one step, or what is light would leave the world
+
 constexpr float kUpwards = 3; // the push comes from so far below, times the size
 
 } // namespace
@@ -36,8 +38,11 @@ void ExplosionForcePart::Hit(Transform& target) const {
 }
 
 void ExplosionForcePart::Push(Transform* target, float factor) const {
-    if (const Ref<Rigidbody> body = target ? GetComponent<Rigidbody>(target) : nullptr)
-        body->AddExplosionForce(Power * Size * factor, GetTransform().GetPosition(), Radius * Size, kUpwards * Size);
+    const Ref<Rigidbody> body = target && target != &GetTransform() ? GetComponent<Rigidbody>(target) : nullptr;
+    if (!body) return;
+    const float strongest = body->GetMass() * kMostForcePerMass;
+    body->AddExplosionForce(Mathf::Min(Power * Size * factor, strongest), GetTransform().GetPosition(), Radius * Size,
+                            kUpwards * Size);
 }
 
 void ExplosionForcePart::AttachHitEffect(Transform& target) const {

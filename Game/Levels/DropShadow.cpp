@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kReceivers = 1 << Layers::kGround | 1 << Layers::kThings;
+constexpr int kReceivers = 1 << Layers::kGround | 1 << Layers::kThings | 1 << Layers::kFittings;
 constexpr float kLift = 0.6f;     ///< above the ground, which would cut through it between the columns
 constexpr float kSteepest = 2.5f; ///< a greater slope between columns is an edge, where the shadow ends
 

@@ -44,6 +44,12 @@ void LevelBuilder::ApplySkybox() {
     RenderSettings::SetSkybox(Skyboxes[m_CurrentTheme]);
 }
 
+void LevelBuilder::ApplyCurrentMaterial(GameObject& object) const {
+    for (const Ref<MeshRenderer>& renderer : GetComponentsInChildren<MeshRenderer>(object))
+        if (std::ranges::count(ThemeMaterials, Ref<Material>(renderer->GetSharedMaterial())) > 0)
+            renderer->SetMaterial(GetCurrentMaterial());
+}
+
 void LevelBuilder::PlacePieces() {
     Destroy(m_StartPiece);
     Destroy(m_EndPiece);

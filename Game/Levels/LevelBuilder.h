@@ -34,6 +34,8 @@ public:
     int GetCurrentIndex() const { return m_CurrentTheme; }
     const Ref<Material>& GetCurrentMaterial() const { return ThemeMaterials[m_CurrentTheme]; }
     const Ref<AudioClip>& GetCurrentAudioItem() const { return ThemeSounds[m_CurrentTheme]; }
+    /// Gives the current material to all in and below an object that has the material of any theme.
+    void ApplyCurrentMaterial(GameObject& object) const;
 
 private:
     void PlacePieces();

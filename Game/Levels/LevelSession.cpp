@@ -1,8 +1,10 @@
 #include "Game/Levels/LevelSession.h"
 
+#include "Game/Bike/BikeController.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
+#include "Game/Objects/Things.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -60,7 +62,37 @@ void LevelSession::BuildLevel() {
     PlaceBike(kFirstWait);
     ShowWholeLevel();
     LevelBuilder::Get()->BuildLevel(GameState::SelectedLevel);
+    PlaceThings();
     GameState::EditFlagA = m_LevelBuilt = true;
+}
+
+void LevelSession::PlaceThings() {
+    BikeController::StartPoint.clear();
+    ScriptArray<Ref<EditableObject>> fixedThings;
+    for (const LevelObjectRecord& record : m_Store.Records) {
+        const Ref<EditableObject> thing = Things::Place(record);
+        if (thing->Dynamic)
+            BikeController::StartPoint.Push(GetComponent<Rigidbody>(thing->Body));
+        else if (!thing->StartsFixed)
+            fixedThings.Push(thing);
+    }
+    MergeMeshes(fixedThings);
+}
+
+void LevelSession::MergeMeshes(const ScriptArray<Ref<EditableObject>>& fixedThings) {
+    ScriptArray<Ref<MeshFilter>> lit, glowing;
+    for (const Ref<EditableObject>& thing : fixedThings)
+        for (const Ref<MeshFilter>& piece : GetComponentsInChildren<MeshFilter>(thing)) {
+            const Ref<Transform> place = GetTransform(piece);
+            if (place == thing->Marker || (thing->KeepsBodyApart && place->IsChildOf(*thing->Body))) continue;
+            (piece->GetName() == GameTexts::kOverlayPiece.text ? glowing : lit).Push(piece);
+        }
+    Material& material = *LevelBuilder::Get()->GetCurrentMaterial();
+    m_MergedMeshes.Add(lit, material);
+    if (glowing.empty()) return;
+    Material& glow = *GetComponent<Renderer>(glowing[0])->GetMaterial();
+    glow.SetMainTex(material.GetMainTex());
+    m_MergedMeshes.Add(glowing, glow);
 }
 
 void LevelSession::Respawn() {
@@ -94,6 +126,8 @@ void LevelSession::ResetLevel() {
     ShowWholeLevel();
     LevelBuilder::Get()->BuildLevel(LevelBuilder::kNoTheme);
     RenderSettings::SetSkybox(nullptr);
+    Things::RemoveAll();
+    m_MergedMeshes.Clear();
     GameState::ResetLevel();
     RemoveBike();
     m_LevelBuilt = false;

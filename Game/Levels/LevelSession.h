@@ -2,7 +2,10 @@
 
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Levels/LevelStore.h"
+#include "Game/Objects/MergedMeshes.h"
 #include "Game/Support/ShakeDetector.h"
+
+class EditableObject;
 
 /// Runs the chosen level in the ride's scene: reads and builds it, puts a bike at the start, and another one after a
 /// crash or when the player asks for it.
@@ -34,12 +37,15 @@ public:
 private:
     void LoadLevel();
     void BuildLevel();
+    void PlaceThings();
+    void MergeMeshes(const ScriptArray<Ref<EditableObject>>& fixedThings);
     void PlaceBike(float secondsUntilRunning);
     Coroutine ReleaseBike(float seconds);
     void RemoveBike();
     bool HasLainLongEnough();
 
     LevelStore m_Store;
+    MergedMeshes m_MergedMeshes;
     Ref<GameObject> m_CurrentBike;
     bool m_LevelBuilt = false;
     std::optional<float> m_CrashTime;

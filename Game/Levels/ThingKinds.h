@@ -17,3 +17,4 @@ inline constexpr auto kThingKinds = std::to_array<ThingKind>({
 
 // The scales of the two sizes.
 inline constexpr float kSmallThingScale = 50, kLargeThingScale = 100;
+inline constexpr float kLargeThingThreshold = 90; ///< a file may hold any scale: above this it counts as large

@@ -15,8 +15,6 @@ namespace {
 constexpr float kOutlineStep = 40;
 constexpr int kFramesToSettle = 30;
 
-Camera& GetCamera() { return *Script::GetComponent<Camera>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag)); }
-
 } // namespace
 
 RideFixture::~RideFixture() {
@@ -92,6 +90,10 @@ void RideFixture::TakePicture(const std::string& path) {
 }
 
 Rigidbody& RideFixture::GetBody(std::string_view name) { return *Script::GetComponent<Rigidbody>(Script::Find(name)); }
+
+Camera& RideFixture::GetCamera() {
+    return *Script::GetComponent<Camera>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag));
+}
 
 float RideFixture::GetPitch() {
     const Vector3 ahead = GetBike().GetRotation() * Vector3::kRight;

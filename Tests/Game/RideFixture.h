@@ -2,6 +2,7 @@
 
 #include "Game/GameState.h"
 #include "NuvakEngine/Physics.h"
+#include "NuvakEngine/Rendering.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/ReportedMessages.h"
 
@@ -42,6 +43,7 @@ protected:
     /// What has been reported so far, which then doesn't fail the test.
     std::vector<std::string> TakeMessages() { return std::exchange(m_Reported.messages, {}); }
 
+    static Camera& GetCamera();
     static Rigidbody& GetBody(std::string_view name);
     static Rigidbody& GetBike() { return GetBody("Bike"); }
     /// How far the bike's front is raised, from -180 to 180 degrees.

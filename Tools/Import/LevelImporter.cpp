@@ -3,12 +3,13 @@
 //   landscape: Desert                      # in which the editor opens it; Mountain by default
 //   ground: [[-2200, 0], [-900, 140], [0, -60], [2200, 0]]
 //   things:
-//     - {Crate: [400, 25]}
+//     - {Crate: 400}
 //     - {Plank: [900, 60], turn: 22.5, large: true, fixed: true}
-//     - {Bridge: [-600, 10], to: [-250, 10]}
+//     - {Bridge: -600, to: [-250, 10]}
 //
 // The ground is a smooth line through its points, from x = -2200 to 2200, that never swings beyond them. A thing stands
-// at [x, height above the ground there].
+// at [x, height of its underside above the ground there]. With x alone it sits on the ground, and is tilted to it
+// unless it is turned or has two ends.
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
@@ -47,6 +48,11 @@ public:
         return Lerp(m_Points[i].y, right->y, t * t * (3 - 2 * t)) + bulge;
     }
 
+    /// In degrees, across a step of the outline to either side.
+    float GetTilt(float x) const {
+        return RadiansToDegrees(std::atan2(GetHeight(x + kSpacing) - GetHeight(x - kSpacing), 2 * kSpacing));
+    }
+
 private:
     float GetSlopeAfter(size_t i) const {
         const Vector3 step = m_Points[i + 1] - m_Points[i];
@@ -77,15 +83,17 @@ LevelObjectRecord ReadThing(const RecipeValue& thing, const Ground& ground, cons
     thing.CheckKeys({std::string(kind->name), "to", "turn", "large", "fixed"});
 
     const auto place = [&](const RecipeValue& value) {
-        const Vector2f point = value.GetPair();
+        const Vector2f point = value.IsList() ? value.GetPair() : Vector2f{value.GetNumber(), 0};
         return Vector3{point.x, ground.GetHeight(point.x) + point.y, 0};
     };
     ThingName name{.kind = static_cast<int>(kind - kThingKinds.begin()), .serial = level.Records.GetLength()};
-    if (const std::optional<RecipeValue> farEnd = thing.Find("to")) name.farEnd = ThingName::FarEnd{place(*farEnd)};
+    if (const std::optional<RecipeValue> farEnd = thing.Find("to")) name.farEnd = {place(*farEnd), true};
+    const RecipeValue where = *thing.Find(kind->name);
+    const float tilt = where.IsList() || name.farEnd ? 0 : ground.GetTilt(where.GetNumber());
     return {.Name = name.ToText(),
             .Value = level.HeaderInt,
-            .Position = place(*thing.Find(kind->name)),
-            .Euler = {0, 0, thing.GetNumber("turn", 0)},
+            .Position = place(where),
+            .Euler = {0, 0, thing.GetNumber("turn", tilt)},
             .Flag = !thing.IsSet("fixed"),
             .Scale = thing.IsSet("large") ? kLargeThingScale : kSmallThingScale};
 }

@@ -1,0 +1,23 @@
+#include "Game/Objects/ResettableBody.h"
+
+#include "Game/GameState.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+void ResettableBody::Start() {
+    m_StartLocalPosition = GetTransform().GetLocalPosition();
+    m_StartLocalRotation = GetTransform().GetLocalRotation();
+    GetComponent<Rigidbody>()->SetIsKinematic(true);
+}
+
+void ResettableBody::Update() {
+    const bool isHeld = !GameState::AreThingsLive();
+    if (GameState::IsReplayShown() || std::exchange(m_IsHeld, isHeld) == isHeld) return;
+    const Ref<Rigidbody> body = GetComponent<Rigidbody>();
+    body->SetIsKinematic(isHeld);
+    if (isHeld)
+        GetTransform().SetLocalTRS(m_StartLocalPosition, m_StartLocalRotation, GetTransform().GetLocalScale());
+    else
+        body->AddForce(-Vector3::kUp, ForceMode::Impulse);
+}
+
+IMPLEMENT_SCRIPT(ResettableBody, RequiresComponent<Rigidbody>)

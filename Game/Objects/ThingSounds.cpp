@@ -1,0 +1,55 @@
+#include "Game/Objects/ThingSounds.h"
+
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr float kSilentHitSpeed = 10, kVolumePerHitSpeed = 0.02f;
+constexpr float kLowestPitch = 0.7f, kHighestHitPitch = 1.4f, kHighestWheelPitch = 0.85f;
+constexpr float kAudibleRoll = 0.5f; ///< radians a second
+
+} // namespace
+
+void PlayThingSound(const Script& thing, AudioClip* clip, float pitch, float volume) {
+    const Ref<AudioSource> source = thing.GetComponent<AudioSource>();
+    source->SetVolume(GameState::SoundVolume);
+    source->SetPitch(pitch);
+    source->PlayOneShot(clip, volume);
+}
+
+void PlayHitSound(const Script& thing, AudioClip* clip, const Collision& collision) {
+    if (collision.GetContactCount() == 0) return;
+    const float speed = Dot(collision.GetRelativeVelocity(), NormalizeSafe(collision.GetContact(0).normal));
+    if (speed <= kSilentHitSpeed) return;
+    PlayThingSound(thing, clip, Random::Range(kLowestPitch, kHighestHitPitch),
+                   Mathf::Min((speed - kSilentHitSpeed) * kVolumePerHitSpeed, 1.0f));
+}
+
+void KeepLoopPlaying(const Script& thing, bool isHeard, float pitch) {
+    const Ref<AudioSource> source = thing.GetComponent<AudioSource>();
+    if (!isHeard) {
+        if (source->GetIsPlaying()) source->Stop();
+        return;
+    }
+    source->SetVolume(GameState::SoundVolume);
+    source->SetPitch(pitch);
+    if (!source->GetIsPlaying()) source->Play();
+}
+
+void RollingSound::Start() { m_Body = GetComponent<Rigidbody>(GetTransform().GetParent()); }
+
+void RollingSound::Update() {
+    const float spin = m_Body->GetAngularVelocity().Length();
+    KeepLoopPlaying(*this, spin >= kAudibleRoll, spin);
+}
+
+void RandomPitchOneShot::OnCollisionEnter(Collision& collision) {
+    if (GameTexts::HasMark(collision.GetGameObject().GetName(), GameTexts::kWheelNameFragment))
+        PlayThingSound(*this, Clip, Random::Range(kLowestPitch, kHighestWheelPitch));
+}
+
+IMPLEMENT_SCRIPT(RollingSound)
+IMPLEMENT_SCRIPT(RandomPitchOneShot)

@@ -1,0 +1,58 @@
+#include "Game/Objects/Things.h"
+
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Game/Levels/LevelBuilder.h"
+#include "Game/Levels/ThingName.h"
+#include "Game/Objects/ChainBuilder.h"
+
+namespace {
+
+Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const Quaternion& rotation) {
+    const Ref<GameObject> thing =
+        Script::Instantiate(LevelBuilder::Get()->PlaceablePrefabs[name.kind], position, rotation);
+    thing->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
+    return Script::GetComponent<EditableObject>(thing);
+}
+
+int GetSerial(const Ref<EditableObject>& thing) {
+    return ThingName::Parse(thing->GetName()).value_or(ThingName()).serial;
+}
+
+} // namespace
+
+Ref<EditableObject> Things::Place(const LevelObjectRecord& record) {
+    const ThingName name = ThingName::Parse(record.Name).value();
+    const Ref<EditableObject> thing = Create(name, record.Position, EulerDegreesToQuaternion(record.Euler));
+    thing->FollowsPointer = thing->Selected = false;
+    thing->GetTransform().SetLocalScale(Vector3::kOne * record.Scale);
+    if (!record.Flag && !thing->StartsFixed) thing->SetVariant();
+    if (thing->Stretchable) {
+        const ThingName::FarEnd farEnd = name.farEnd.value_or(ThingName::FarEnd{record.Position, true});
+        thing->Chain->Upward = farEnd.linkFlag;
+        thing->StretchTo(farEnd.position);
+    }
+    return thing;
+}
+
+Ref<EditableObject> Things::PlaceNew(int kind, int serial, const Vector3& position) {
+    const Ref<EditableObject> thing = Create({.kind = kind, .serial = serial}, position, {});
+    GameState::PlacedObjects.clear();
+    thing->Select();
+    return thing;
+}
+
+ScriptArray<Ref<EditableObject>> Things::FindAll() {
+    ScriptArray<Ref<EditableObject>> things;
+    for (const Ref<GameObject>& object : Script::FindGameObjectsWithTag(GameTexts::kThingTag))
+        things.Push(Script::GetComponent<EditableObject>(object));
+    std::ranges::stable_sort(things, {}, GetSerial);
+    return things;
+}
+
+void Things::RemoveAll() {
+    for (const Ref<EditableObject>& thing : FindAll()) {
+        Script::DestroyImmediate(thing->Anchor);
+        Script::DestroyImmediate(thing->GetGameObject());
+    }
+}
