@@ -7,7 +7,7 @@ void GameState::ResetRide() { Running = Halted = Crashed = Finished = GameplayLo
 void GameState::ResetLevel() {
     ResetRide();
     EditMode = PlayMode = EditFlagA = EditFlagB = LevelModified = TestingFromEditor = false;
-    EditToolA = EditToolB = EditToolC = false;
+    CloseToolWindows();
     ButtonTouchActive = true;
     PlacedObjects.clear();
     ObjectCounter = 0;

@@ -66,6 +66,7 @@ public:
     static inline bool EditToolA = false;         ///< the save window is open
     static inline bool EditToolB = false;         ///< the list of levels is open
     static inline bool EditToolC = false;         ///< the help is open
+    static inline bool ShowUploadPanel = false;   ///< the window of an upload is open
     static inline bool LevelModified = false;     ///< a new thing hangs on the pointer
     static inline bool ButtonTouchActive = true;  ///< the opposite: no handle in the scene holds the pointer
     static inline bool TestingFromEditor = false; ///< the level's picture is being taken, without any GUI
@@ -76,7 +77,10 @@ public:
     static constexpr float DragStep = 20;     ///< the ground catches a thing that is dragged this near
     static constexpr float HudSizeA = 22.5f;  ///< the degrees of one turn of a thing
 
-    static bool IsToolWindowOpen() { return EditToolA || EditToolB || EditToolC; }
+    static bool IsToolWindowOpen() { return EditToolA || EditToolB || EditToolC || ShowUploadPanel; }
+    static void CloseToolWindows() { EditToolA = EditToolB = EditToolC = ShowUploadPanel = false; }
+    /// Pointer and keys work on the level: no ride, no window, no picture.
+    static bool IsEditorAtWork() { return !(Running || IsToolWindowOpen() || IsNoticeShown() || TestingFromEditor); }
     static bool IsPictureBeingTaken() { return TestingFromEditor; }
     /// No level, no ride, no window: how every scene with a level begins.
     static void ResetLevel();
@@ -112,8 +116,8 @@ public:
 
     SCRIPT_STATICS(Running, Halted, Crashed, Finished, GameplayLocked, GroundPoints, GroundHeight, ObjectCounter,
                    EditorPanelOpen, EditMode, PlayMode, EditFlagA, EditFlagB, EditToolA, EditToolB, EditToolC,
-                   LevelModified, ButtonTouchActive, TestingFromEditor, PlacedObjects, PlayerName, LevelStoreKind,
-                   SelectedLevelName, SelectedLevel, LevelNamesA, LevelNamesB, LevelNamesC, PreviewIdle, SelectedBike,
-                   SelectedBikeTexture, SoundVolume, MusicVolume, OptionA, OptionB, ControlLayout, LightsAndShadows,
-                   BestTimes, RatedLevels)
+                   ShowUploadPanel, LevelModified, ButtonTouchActive, TestingFromEditor, PlacedObjects, PlayerName,
+                   LevelStoreKind, SelectedLevelName, SelectedLevel, LevelNamesA, LevelNamesB, LevelNamesC, PreviewIdle,
+                   SelectedBike, SelectedBikeTexture, SoundVolume, MusicVolume, OptionA, OptionB, ControlLayout,
+                   LightsAndShadows, BestTimes, RatedLevels)
 };

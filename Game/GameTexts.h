@@ -65,6 +65,7 @@ CONTENT_NAME(kResource, kHazeMaterial, "Explosion/Haze");
 inline constexpr char kWheelNameFragment[] = "wheel";
 
 // The editor
+inline constexpr std::string_view kZoomInKey = "x", kFetchBikeKey = "b", kWheelAxis = "Mouse ScrollWheel";
 
 // The menu
 

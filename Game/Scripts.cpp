@@ -6,11 +6,15 @@
 // clang-format off
 using GameScripts = ScriptList<
     class BikeController,
+    class BoxSizingTool,
     class BundledFileInstaller,
     class ChainBuilder,
     class CollisionClassifier,
+    class DrawingTool,
     class DropShadow,
     class EditableObject,
+    class EditedLevel,
+    class EditorCamera,
     class EffectTrigger,
     class EffectZone,
     class ExplosionBillboardPart,
@@ -31,6 +35,7 @@ using GameScripts = ScriptList<
     class FinishTrigger,
     class FlickerEffect,
     class FollowCamera,
+    class GameHud,
     class GameState,
     class GroundBuilder,
     class ImpactSoundPlayer,
@@ -55,6 +60,7 @@ using GameScripts = ScriptList<
     class PartPoseAnimator,
     class PartSetup,
     class PauseMenu,
+    class PointerVisibility,
     class PreferencesLoader,
     class ProceduralMeshBuilder,
     class ProximityExploder,
@@ -69,8 +75,11 @@ using GameScripts = ScriptList<
     class ScaledJointAnchor,
     class SharedTextureAssigner,
     class SurfaceAligner,
+    class TestRide,
     class TextureAssigner,
     class TyrePuncture,
+    class ThingPicker,
+    class TouchButtonObject,
     class WavingFlag,
     class WheelEffects
 >;

@@ -37,6 +37,16 @@ void LevelBuilder::BuildLevel(int theme) {
     ScatterScenery();
 }
 
+void LevelBuilder::RemoveLevel() {
+    BuildLevel(kNoTheme);
+    RenderSettings::SetSkybox(nullptr);
+    Destroy(m_StartPiece);
+    Destroy(m_EndPiece);
+    DestroyTagged(GameTexts::kScatterTag);
+    for (const std::string_view marker : {GameTexts::kStartMarker, GameTexts::kEndMarker})
+        GetComponent<Renderer>(Find(marker))->SetEnabled(true);
+}
+
 void LevelBuilder::ApplySkybox() {
     const Ref<GroundBuilder>& builder = GroundBuilders[m_CurrentTheme];
     builder->Build();

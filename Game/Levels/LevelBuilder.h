@@ -28,6 +28,8 @@ public:
 
     /// The start and end markers must stand at the outline's ends.
     void BuildLevel(int theme);
+    /// Takes away all that was built, and shows the markers again.
+    void RemoveLevel();
     /// Builds the current theme's ground and sky again, and nothing else.
     void ApplySkybox();
 

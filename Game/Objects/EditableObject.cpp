@@ -16,7 +16,6 @@ constexpr float kPropLength = 1100, kHiddenPropLength = 0.1f;
 constexpr Vector3 kPropAngles = {0, 90, 0};
 
 bool IsLargeThing(const Transform& root) { return root.GetLocalScale().x > kLargeThingThreshold; }
-bool IsShiftHeld() { return Input::GetKey(kKeyLeftShift) || Input::GetKey(kKeyRightShift); }
 bool IsInSelection(const Ref<GameObject>& thing) { return std::ranges::count(GameState::PlacedObjects, thing) > 0; }
 
 /// Bodies and colliders are disturbed by any write, even of what they have.
@@ -75,13 +74,8 @@ void EditableObject::HoldBody(bool isHeld) {
     if (isHeld && Dynamic) Body->SetLocalTRS(m_BodyLocalPosition, m_BodyLocalRotation, Body->GetLocalScale());
 }
 
-/// A thing that has a father is carried by it.
 void EditableObject::KeepEditPose() {
-    if (Stretchable) return;
-    if (GetTransform().GetParent())
-        EditPosition = GetTransform().GetPosition();
-    else if (!m_Dragging)
-        KeepLocalPose(GetTransform(), EditPosition, EditRotation);
+    if (!Stretchable && !m_Dragging) KeepLocalPose(GetTransform(), EditPosition, EditRotation);
 }
 
 void EditableObject::DropEditingAids() {
@@ -115,39 +109,14 @@ void EditableObject::Select() {
 
 void EditableObject::UpdateSelection() {
     if (!Selected) return;
-    m_ScreenPosition = Camera::GetMain()->WorldToScreenPoint(GetTransform().GetPosition());
     if (FollowsPointer) {
         if (Input::GetMouseButton(0)) return Drag();
         BuildPartData();
         FollowsPointer = false;
     } else if (!IsInSelection(GetGameObject())) {
         Selected = false;
-        GetTransform().SetParent(nullptr);
     }
     ShowMarker(Selected);
-}
-
-void EditableObject::HandleMouse() {
-    if (GameState::IsRideLive()) return;
-    if (Selected && IsShiftHeld()) {
-        std::erase(GameState::PlacedObjects, Ref<GameObject>(GetGameObject()));
-        return ShowMarker(false);
-    }
-    const Vector3 position = GetTransform().GetPosition(), pointer = Input::GetMousePosition();
-    m_ScreenPosition = Camera::GetMain()->WorldToScreenPoint(position);
-    m_GrabOffset = Camera::GetMain()->ScreenToWorldPoint({pointer.x, pointer.y, m_ScreenPosition.z}) - position;
-    m_DragArmed = false;
-    m_PressTime = Time::GetTime();
-    if (!IsShiftHeld()) GameState::PlacedObjects.clear();
-    Select();
-}
-
-void EditableObject::BeginDrag() {
-    if (!GameState::IsRideLive()) Drag();
-}
-
-void EditableObject::EndDrag() {
-    if (!GameState::IsRideLive()) BuildPartData();
 }
 
 // Changes that a level keeps
@@ -157,7 +126,6 @@ void EditableObject::BuildPartData() {
     if (IsNearEnd()) ReleaseFarEnd();
     if (Stretchable) GetComponent<EditableObject>(HostObject ? *HostObject : GetGameObject())->WriteChainIntoName();
     if (Input::GetMousePosition().y < kToolbarHeight) Remove();
-    GetTransform().SetParent(nullptr);
     EditPosition = GetTransform().GetPosition();
     EditRotation = GetTransform().GetRotation();
     GameState::LevelModified = m_Dragging = false;

@@ -48,13 +48,14 @@ public:
     void Update();
     void OnDestroy();
 
-    // The pointer goes down on it, moves, and goes up.
-    void HandleMouse();
-    void BeginDrag();
-    void EndDrag();
-
     /// Adds it to the selection.
     void Select();
+    /// The press on it. It becomes all that is selected, or joins the selection, or leaves it.
+    void HandleMouse(const Vector3& levelPoint, bool addsToSelection);
+    /// One step of following the pointer.
+    void Drag();
+    /// As one of a group, which commits it at once.
+    void MoveBy(const Vector3& way);
     /// Commits the pose of a selected thing, or removes it when the pointer is over the toolbar.
     void BuildPartData();
     /// Turns it clockwise.
@@ -70,6 +71,9 @@ public:
     void StretchTo(const Vector3& farEnd);
     /// After the thing was turned: its props point straight down again.
     void StraightenProps() const;
+    /// Null for what isn't a chain.
+    Ref<EditableObject> GetOtherEnd() const;
+    bool IsRotationFree() const { return m_RotationFree; }
 
 private:
     bool IsNearEnd() const { return Stretchable && Anchor; }
@@ -82,9 +86,8 @@ private:
     void UpdateSelection();
     void ReleaseFarEnd();
     void WriteChainIntoName();
-
-    /// One step of following the pointer.
-    void Drag();
+    void Hover();
+    void FitChain(const Vector3& lastValidPosition);
 
     Ref<Rigidbody> m_Rigidbody;
     float m_BaseMass = 0;
@@ -96,10 +99,7 @@ private:
     bool m_ChainUncommitted = true; ///< the far end is still a child of the near one
 
     // A drag, from the press to the commit.
-    bool m_DragArmed = false;   ///< it has been held for long enough
     bool m_Dragging = false;    ///< it has moved
     bool m_RotationFree = true; ///< it isn't tilted to the ground
-    float m_PressTime = 0;
-    Vector3 m_ScreenPosition; ///< with the depth in z
-    Vector3 m_GrabOffset;     ///< from the thing to the pointer
+    Vector3 m_GrabOffset;       ///< from the thing to the pointer
 };

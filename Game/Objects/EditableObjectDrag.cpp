@@ -1,10 +1,116 @@
-#include "Game/Objects/EditableObject.h"
-#include "NuvakEngine/Rendering.h"
+// How a thing follows the pointer: it rests on the ground or hovers above it, and a chain keeps to whole links.
+#include "Game/Editor/EditorPointer.h"
+#include "Game/GameState.h"
+#include "Game/Layers.h"
+#include "Game/Objects/ChainBuilder.h"
+#include "Game/Objects/Things.h"
+
+namespace {
+
+constexpr float kLinkOffset = 26.6f; ///< a chain is so much longer than its links
+constexpr float kLinkTolerance = 0.5f;
+constexpr float kAttachRadius = 40;
+constexpr float kGrid = 25;
+constexpr float kTurnStep = GameState::HudSizeA, kTurnUpFrom = 11;
+
+/// The index of the point of the outline that catches a thing at an x. Those at the ends catch nothing.
+std::optional<int> FindGroundPoint(float x) {
+    for (int i = 1; i < GameState::GroundPoints.GetLength() - 1; ++i)
+        if (Mathf::Abs(GameState::GroundPoints[i].x - x) <= GameState::DragStep) return i;
+    return std::nullopt;
+}
+
+Quaternion GetGroundTilt(int index) {
+    const Vector3 way = GameState::GroundPoints[index + 1] - GameState::GroundPoints[index - 1];
+    return EulerDegreesToQuaternion({0, 0, RadiansToDegrees(Mathf::Atan(way.y / way.x))});
+}
+
+Vector3 SnapToGrid(const Vector3& point, float grid) {
+    return {std::round(point.x / grid) * grid, std::round(point.y / grid) * grid, 0};
+}
+
+Quaternion SnapToTurnStep(float degrees) {
+    const float rest = std::fmod(degrees, kTurnStep);
+    return EulerDegreesToQuaternion({0, 0, degrees - rest + (rest < kTurnUpFrom ? 0 : kTurnStep)});
+}
+
+float ToWholeLinks(float length) {
+    return kLinkOffset +
+           std::ceil((length - kLinkOffset - kLinkTolerance) / EditableObject::LinkLength) * EditableObject::LinkLength;
+}
+
+} // namespace
+
+void EditableObject::HandleMouse(const Vector3& levelPoint, bool addsToSelection) {
+    m_GrabOffset = levelPoint - GetTransform().GetPosition();
+    if (!addsToSelection) GameState::PlacedObjects.clear();
+    if (!std::erase(GameState::PlacedObjects, Ref<GameObject>(GetGameObject()))) Select();
+}
 
 void EditableObject::Drag() {
     if (!Selected) return;
     m_Dragging = true;
-    const Vector3 pointer = Input::GetMousePosition();
-    const Vector3 target = Camera::GetMain()->ScreenToWorldPoint({pointer.x, pointer.y, m_ScreenPosition.z});
-    GetTransform().SetPosition({target.x - m_GrabOffset.x, target.y - m_GrabOffset.y, 0});
+    const Vector3 before = GetTransform().GetPosition(), pointer = EditorPointer::GetLevelPoint() - m_GrabOffset;
+    const Vector3 target = {Mathf::Clamp(pointer.x, 1 - GameState::DragLimitB, GameState::DragLimitB - 1),
+                            Mathf::Clamp(pointer.y, -GameState::DragLimit, GameState::DragLimit), 0};
+    GetTransform().SetPosition(target);
+    if (Input::GetMousePosition().y < kToolbarHeight) return;
+
+    const std::optional<int> ground = FindGroundPoint(target.x);
+    const bool rests = ground && GameState::GroundPoints[*ground].y >= target.y;
+    if (rests) GetTransform().SetPosition(GameState::GroundPoints[*ground]);
+    if (Stretchable) return FitChain(before);
+    m_RotationFree = !rests;
+    if (rests)
+        GetTransform().SetRotation(GetGroundTilt(*ground));
+    else
+        Hover();
+    StraightenProps();
+}
+
+/// Beside another thing it snaps to that one's grid, and keeps the angle that it has.
+void EditableObject::Hover() {
+    Vector3 position = GetTransform().GetPosition();
+    GetTransform().SetRotation(EditRotation);
+    const Ref<EditableObject> neighbour = Things::FindNearest(position, kAttachRadius, this);
+    if (!neighbour) GetTransform().SetRotation(SnapToTurnStep(GetTransform().GetEulerAngles().z));
+    if (!EditorPointer::IsSnapHeld()) return;
+
+    if (neighbour) {
+        const Transform& frame = neighbour->GetTransform();
+        position = frame.TransformPoint(SnapToGrid(frame.InverseTransformPoint(position), 1));
+    } else {
+        const Quaternion rotation = GetTransform().GetRotation();
+        position = rotation * SnapToGrid(Conjugate(rotation) * position, kGrid);
+    }
+    GetTransform().SetPosition(position);
+}
+
+/// A chain hangs down where it can, is an arch where only that clears the ground, and else the end goes back.
+void EditableObject::FitChain(const Vector3& lastValidPosition) {
+    if (m_ChainUncommitted) return; // the other end comes along
+    const Vector3 otherEnd = GetOtherEnd()->GetTransform().GetPosition();
+    const Vector3 wanted = GetTransform().GetPosition() - otherEnd;
+    const float length = ToWholeLinks(Mathf::Clamp(wanted.Length(), MinLength, MaxLength));
+    const Vector3 span = NormalizeSafe(wanted) * length;
+    GetTransform().SetPosition(otherEnd + span);
+
+    const auto isClear = [&](int probe) {
+        return !Physics::Raycast(ProbeEnds[probe]->GetPosition(), -span, length, 1 << Layers::kGround);
+    };
+    if (span != Vector3::kZero && (isClear(0) || isClear(1)))
+        Chain->Upward = isClear(0);
+    else
+        GetTransform().SetPosition(lastValidPosition);
+}
+
+void EditableObject::MoveBy(const Vector3& way) {
+    EditPosition = GetTransform().GetPosition() + way;
+    GetTransform().SetPosition(EditPosition);
+    if (Stretchable) (HostObject ? GetOtherEnd().Get() : this)->WriteChainIntoName();
+}
+
+Ref<EditableObject> EditableObject::GetOtherEnd() const {
+    const Ref<GameObject>& other = HostObject ? HostObject : Anchor;
+    return other ? GetComponent<EditableObject>(other) : nullptr;
 }

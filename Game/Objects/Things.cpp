@@ -50,6 +50,20 @@ ScriptArray<Ref<EditableObject>> Things::FindAll() {
     return things;
 }
 
+Ref<EditableObject> Things::FindNearest(const Vector3& point, float reach, const EditableObject* except) {
+    Ref<EditableObject> nearest;
+    float leastDistance = kInfinity;
+    for (const Ref<Collider>& collider : Physics::OverlapSphere(point, reach)) {
+        const Ref<EditableObject> thing = Script::GetComponent<EditableObject>(collider);
+        if (!thing || thing.Get() == except) continue;
+        const Vector3 middle = thing->GetTransform().TransformPoint(thing->GetComponent<BoxCollider>()->GetCenter());
+        if (Distance(point, middle) >= leastDistance) continue;
+        leastDistance = Distance(point, middle);
+        nearest = thing;
+    }
+    return nearest;
+}
+
 void Things::RemoveAll() {
     for (const Ref<EditableObject>& thing : FindAll()) {
         Script::DestroyImmediate(thing->Anchor);

@@ -14,6 +14,9 @@ Ref<EditableObject> PlaceNew(int kind, int serial, const Vector3& position);
 
 /// Those that a level keeps, by their serials: a bridge is its near end.
 ScriptArray<Ref<EditableObject>> FindAll();
+/// Of the things and far ends whose triggers come so near to a point, the one whose middle is nearest. Null without
+/// one.
+Ref<EditableObject> FindNearest(const Vector3& point, float reach, const EditableObject* except = nullptr);
 /// At once.
 void RemoveAll();
 

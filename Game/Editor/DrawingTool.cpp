@@ -1,0 +1,110 @@
+#include "Game/Editor/DrawingTool.h"
+
+#include "Game/Editor/EditorPointer.h"
+#include "Game/GameState.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+constexpr float kSpacingsPerBlock = 4;
+
+void DrawingTool::Start() {
+    m_StartHome = StartMarker->GetPosition();
+    m_EndHome = EndMarker->GetPosition();
+    ResetPoints();
+}
+
+void DrawingTool::Update() {
+    if (std::exchange(GameState::PlayMode, false)) ResetPoints();
+    GetComponent<Renderer>()->SetEnabled(!GameState::EditFlagA);
+    Board->SetEnabled(!GameState::EditFlagA);
+    if (!GameState::EditMode) FollowPointer();
+}
+
+void DrawingTool::ResetPoints() {
+    StartMarker->SetPosition(m_StartHome);
+    EndMarker->SetPosition(m_EndHome);
+    m_Points = {m_StartHome};
+    m_IsPenDown = false;
+    BuildBand({});
+}
+
+void DrawingTool::AddPoint() {
+    GameState::EditMode = true;
+    GameState::PlayMode = false;
+    m_Points = GameState::GroundPoints;
+    StartMarker->SetPosition(m_Points[0]);
+    EndMarker->SetPosition(m_Points.back());
+}
+
+void DrawingTool::FollowPointer() {
+    m_IsPenDown = (m_IsPenDown && EditorPointer::IsHeld()) || EditorPointer::GetPress();
+    if (!HasBegun()) m_Points[0] = StartMarker->GetPosition();
+    if (!m_IsPenDown && HasBegun()) return Finish();
+    if (!m_IsPenDown || !GameState::ButtonTouchActive) return;
+
+    const Vector3 pointer = EditorPointer::GetLevelPoint();
+    if (MayLeadTo(pointer)) LeadTo(pointer);
+    if (!HasBegun()) return;
+    std::vector<Vector3> line = m_Points;
+    if (pointer.x > line.back().x) line.push_back(pointer);
+    BuildBand(line);
+}
+
+bool DrawingTool::MayLeadTo(const Vector3& point) const {
+    const Vector3 way = point - m_Points.back();
+    const float fromVertical = Angle(way, Vector3::kUp);
+    return Mathf::Abs(point.y) <= GameState::GroundExtent && point.x >= StartMarker->GetPosition().x + kMargin &&
+           point.x <= EndMarker->GetPosition().x - kMargin && way.x > Spacing && way.Length() >= MinSegment &&
+           fromVertical >= SlopeLimit && fromVertical <= 180 - SlopeLimit;
+}
+
+/// In a straight line, and up to one spacing beyond.
+void DrawingTool::LeadTo(const Vector3& point) {
+    const Vector3 way = point - m_Points.back();
+    const Vector3 step = {Spacing, Spacing * way.y / way.x, 0};
+    while (m_Points.back().x < point.x) m_Points.Push(m_Points.back() + step);
+}
+
+/// The end marker comes as near as the slope limit needs it.
+void DrawingTool::Finish() {
+    const Vector3 last = m_Points.back();
+    Vector3 end = EndMarker->GetPosition();
+    const float reach = (end.x - last.x) / Mathf::Tan(DegreesToRadians(SlopeLimit));
+    end.y = Mathf::Clamp(end.y, last.y - reach, last.y + reach);
+    EndMarker->SetPosition(end);
+    LeadTo(end);
+    m_Points.back() = end;
+    Smooth();
+    BuildBand(m_Points);
+    GameState::GroundPoints = m_Points;
+    GameState::GroundHeight = Spacing * kSpacingsPerBlock;
+    GameState::EditMode = true;
+}
+
+void DrawingTool::Smooth() {
+    const ScriptArray<Vector3> drawn = m_Points;
+    const int radius = Mathf::Max(SmoothRadius, 1);
+    for (int i = radius; i < drawn.GetLength() - radius; ++i) {
+        float sum = 0;
+        for (int k = i - radius; k <= i + radius; ++k) sum += drawn[k].y;
+        m_Points[i].y = sum / static_cast<float>(2 * radius + 1);
+    }
+}
+
+void DrawingTool::BuildBand(const std::vector<Vector3>& line) const {
+    std::vector<Vector3> vertices;
+    std::vector<uint32_t> triangles;
+    for (const Vector3& point : line) {
+        if (const auto n = static_cast<uint32_t>(vertices.size()); n > 0)
+            triangles.insert(triangles.end(), {n - 2, n - 1, n, n, n - 1, n + 1});
+        vertices.push_back(GetTransform().InverseTransformPoint(point));
+        vertices.push_back(GetTransform().InverseTransformPoint(point + Vector3::kUp * BandHeight));
+    }
+    Mesh& mesh = *GetComponent<MeshFilter>()->GetMesh();
+    mesh.Clear();
+    if (triangles.empty()) return;
+    mesh.SetVertices(vertices);
+    mesh.SetColors(std::vector(vertices.size(), BandColor));
+    mesh.SetTriangles(triangles);
+}
+
+IMPLEMENT_SCRIPT(DrawingTool)

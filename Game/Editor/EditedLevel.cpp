@@ -1,0 +1,102 @@
+#include "Game/Editor/EditedLevel.h"
+
+#include "Game/Editor/EditorCamera.h"
+#include "Game/Editor/EditorPointer.h"
+#include "Game/GameState.h"
+#include "Game/Levels/ThingName.h"
+#include "Game/Objects/Things.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+void EditedLevel::LateUpdate() {
+    if (GameState::EditMode && m_Recorded.Points.empty()) m_Recorded.Points = GameState::GroundPoints;
+}
+
+bool EditedLevel::HasLandscape() const { return GameState::EditFlagA; }
+
+void EditedLevel::Clear() {
+    m_Recorded = m_InFile = LevelStore();
+    m_OwnFileName.clear();
+    RebuildThings();
+    Builder->RemoveLevel();
+    GameState::ResetLevel();
+    GameState::PlayMode = true;
+}
+
+void EditedLevel::Build(const LevelStore& level, Source source) {
+    m_Recorded = level;
+    m_InFile = source == Source::Draft ? LevelStore() : level;
+    m_OwnFileName = source == Source::OwnFile ? level.LevelName : "";
+    GameState::GroundPoints = level.Points;
+    Drawing->AddPoint();
+    BuildLandscape();
+    GameState::CloseToolWindows();
+    GameState::EditFlagB = false;
+    EditorCamera::ShowWholeLevel();
+}
+
+void EditedLevel::BuildNextLandscape() {
+    Record();
+    m_Recorded.HeaderInt = HasLandscape() ? (m_Recorded.HeaderInt + 1) % GameState::kLandscapeCount : 0;
+    for (LevelObjectRecord& record : m_Recorded.Records) record.Value = m_Recorded.HeaderInt;
+    BuildLandscape();
+}
+
+void EditedLevel::BuildLandscape() {
+    Builder->BuildLevel(m_Recorded.HeaderInt);
+    GameState::EditFlagA = true;
+    RebuildThings();
+}
+
+void EditedLevel::RebuildThings() {
+    Things::RemoveAll();
+    GameState::LevelModified = m_IsRecordStale = false;
+    m_PlaceCounter = 0;
+    for (const LevelObjectRecord& record : m_Recorded.Records) {
+        Things::Place(record);
+        m_PlaceCounter = Mathf::Max(m_PlaceCounter, ThingName::Parse(record.Name).value().serial);
+    }
+}
+
+void EditedLevel::PlaceObjectAtPointer(int kind) {
+    Things::PlaceNew(kind, ++m_PlaceCounter, EditorPointer::GetLevelPoint());
+    GameState::LevelModified = true;
+    NoteChange();
+}
+
+void EditedLevel::NoteChange() {
+    if (!std::exchange(m_IsRecordStale, true)) StartCoroutine(RecordWhenSettled());
+}
+
+Coroutine EditedLevel::RecordWhenSettled() {
+    while (Input::GetTouchCount() > 0) co_yield nullptr;
+    co_yield nullptr; // what has been removed is gone
+    const size_t before = m_Recorded.Records.size();
+    Record();
+    const size_t count = m_Recorded.Records.size();
+    if (count == before) co_return;
+    // From where the ground is drawn a thing is a speck.
+    if (before == 0) GetComponent<EditorCamera>(Camera::GetMain())->ComeCloserTo(m_Recorded.Records[0].Position);
+    GetComponent<AudioSource>()->PlayOneShot(count > before ? PlaceSound : RemoveSound, GameState::SoundVolume);
+}
+
+void EditedLevel::Record() {
+    if (!m_IsRecordStale) return;
+    m_Recorded.Records.clear();
+    for (const Ref<EditableObject>& thing : Things::FindAll())
+        m_Recorded.MakeRecord(thing->GetGameObject(), thing->Dynamic);
+    m_IsRecordStale = false;
+    if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun
+}
+
+void EditedLevel::NoteSaved(const LevelStore& level) {
+    m_InFile = level;
+    m_OwnFileName = level.LevelName;
+}
+
+bool EditedLevel::HasUnsavedWork() const {
+    return m_Recorded.HeaderInt != m_InFile.HeaderInt || m_Recorded.Points != m_InFile.Points ||
+           m_Recorded.Records != m_InFile.Records;
+}
+
+IMPLEMENT_SCRIPT(EditedLevel)

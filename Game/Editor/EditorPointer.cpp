@@ -1,0 +1,36 @@
+#include "Game/Editor/EditorPointer.h"
+
+#include "Game/GameState.h"
+#include "NuvakEngine/Rendering.h"
+
+constexpr Vector2 kSceneBarSize = {640, 52};
+
+Vector3 EditorPointer::GetLevelPoint() { return ToLevelPoint(ToVector2(Input::GetMousePosition())); }
+
+Vector3 EditorPointer::ToLevelPoint(Vector2 screenPoint) {
+    const Camera& camera = *Camera::GetMain();
+    return ToVector3(ToVector2(camera.ScreenToWorldPoint({screenPoint.x, screenPoint.y, -camera.GetPosition().z})));
+}
+
+bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
+    const Vector2 screen(Screen::GetWidth(), Screen::GetHeight());
+    const bool isOnSceneBar =
+        screenPoint.y > screen.y - kSceneBarSize.y && Mathf::Abs(screenPoint.x - screen.x / 2) < kSceneBarSize.x / 2;
+    return screenPoint.y > kToolbarHeight && !isOnSceneBar && GameState::IsEditorAtWork();
+}
+
+std::optional<Vector2> EditorPointer::GetPress() {
+    if (Input::GetTouchCount() != 1) return std::nullopt;
+    const Touch touch = Input::GetTouch(0);
+    const Vector2 place = touch.position - touch.deltaPosition; // it may have moved on within the frame
+    return touch.phase == kTouchBegan && ReachesLevel(place) ? std::optional(place) : std::nullopt;
+}
+
+bool EditorPointer::IsHeld() { return Input::GetMouseButton(0); }
+
+bool EditorPointer::IsShiftHeld() { return Input::GetKey(kKeyLeftShift) || Input::GetKey(kKeyRightShift); }
+
+bool EditorPointer::IsSnapHeld() {
+    return Input::GetKey(kKeyLeftCtrl) || Input::GetKey(kKeyRightCtrl) || Input::GetKey(kKeyLeftSuper) ||
+           Input::GetKey(kKeyRightSuper);
+}

@@ -1,0 +1,28 @@
+// The mouse or finger as the editor's tools see it. Screen points are pixels from the bottom left.
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+#include <optional>
+
+namespace EditorPointer {
+
+inline constexpr float kToolbarHeight = 100;
+
+/// Where the pointer is in the plane of the level.
+Vector3 GetLevelPoint();
+Vector3 ToLevelPoint(Vector2 screenPoint);
+
+/// Whether no bar and no window comes between a point of the screen and the level.
+bool ReachesLevel(Vector2 screenPoint);
+inline bool ReachesLevel() { return ReachesLevel(ToVector2(Input::GetMousePosition())); }
+/// Where a single finger has come down on the level in this frame.
+std::optional<Vector2> GetPress();
+/// Whether any finger is down and stays so.
+bool IsHeld();
+
+bool IsShiftHeld();
+/// The key that makes dragged things snap to a grid.
+bool IsSnapHeld();
+
+} // namespace EditorPointer

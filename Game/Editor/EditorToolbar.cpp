@@ -1,0 +1,103 @@
+#include "Game/Editor/EditorToolbar.h"
+
+#include "Game/Editor/Callout.h"
+#include "Game/Editor/EditorPointer.h"
+#include "Game/Editor/HudWindow.h"
+#include "Game/Editor/ThingSelection.h"
+#include "Game/GameState.h"
+
+namespace {
+
+constexpr float kCell = ThingPalette::kCellSize, kSideMargin = 20, kTopMargin = 15, kGroupGap = 5;
+constexpr float kOverhang = 16; ///< hides the panel's round corners
+constexpr std::pair<Tool, Tool> kGroups[] = {
+    {Tool::Save, Tool::Clear}, {Tool::Fix, Tool::Scale}, {Tool::Scenery, Tool::Help}};
+
+struct ToolLook {
+    ToolIcon icon;
+    std::string_view tip;
+    bool isEnabled = true;
+    bool isOn = false;
+
+    /// The first need that isn't met takes the tip's place.
+    ToolLook Needs(bool isMet, std::string_view otherwise) const {
+        return isMet || !isEnabled ? *this : ToolLook{icon, otherwise, false};
+    }
+};
+
+float GetBarTop() { return static_cast<float>(Screen::GetHeight()) - EditorPointer::kToolbarHeight; }
+
+ToolLook DescribeThingTool(Tool tool) {
+    const Ref<EditableObject> thing = ThingSelection::GetFirst();
+    const auto needsThing = [&](const ToolLook& look) { return look.Needs(thing != nullptr, "Click a thing first"); };
+    if (tool == Tool::Fix) {
+        const bool isFixed = thing && !thing->Dynamic;
+        return needsThing(isFixed ? ToolLook{kFixedIcon, "Fixed: let it loose", true, true}
+                                  : ToolLook{kFixIcon, "Loose: fix it in place"})
+            .Needs(GameState::PlacedObjects.size() == 1, "One thing at a time")
+            .Needs(thing && !thing->StartsFixed, "This is always fixed");
+    }
+    if (tool == Tool::Scale)
+        return needsThing({kScaleIcon, "Big or small"}).Needs(thing && !thing->Stretchable, "Pull its ends instead");
+    return needsThing({EditorPointer::IsShiftHeld() ? kRotateBackIcon : kRotateIcon, "Turn (Shift: the other way)"})
+        .Needs(thing && thing->Rotatable, "This can't be turned")
+        .Needs(thing && thing->IsRotationFree(), "Lift it off the ground to turn it");
+}
+
+ToolLook Describe(Tool tool, const EditedLevel& level) {
+    const auto needsGround = [](const ToolLook& look) {
+        return look.Needs(GameState::EditMode, "Draw the ground first");
+    };
+    const auto needsLandscape = [&](const ToolLook& look) {
+        return needsGround(look).Needs(level.HasLandscape(), "Choose a landscape first");
+    };
+    switch (tool) {
+    case Tool::Save: return needsLandscape({kSaveIcon, "Save", true, GameState::EditToolA});
+    case Tool::Open: return {kOpenIcon, "Open a level", true, GameState::EditToolB};
+    case Tool::Upload: return ToolLook{kUploadIcon, "Share"}.Needs(level.IsUploadReady(), "Save the level to share it");
+    case Tool::Clear: return {kClearIcon, "Begin again"};
+    case Tool::Scenery: return needsGround({kSceneryIcon, "Next landscape", true, !level.HasLandscape()});
+    case Tool::Ride:
+        return needsLandscape({kRideIcon, "Ride", true, true})
+            .Needs(!GameState::IsToolWindowOpen(), "Close the window first");
+    case Tool::Help: return {kHelpIcon, "Help", true, GameState::EditToolC};
+    default: return DescribeThingTool(tool);
+    }
+}
+
+bool ToolButton(const Rect& place, const ToolLook& look, const ToolIcons& icons) {
+    ShowTip(place, look.tip);
+    const GUI::EnabledScope enabled(look.isEnabled);
+    return GUI::Toggle(place, look.isOn, icons[look.icon], HudStyle("tab")) != look.isOn;
+}
+
+} // namespace
+
+Rect EditorToolbar::GetPlace(Tool tool) {
+    const auto cellsFrom = [tool](Tool other) { return kCell * static_cast<float>(int(tool) - int(other)); };
+    const float lastLeft = static_cast<float>(Screen::GetWidth()) - kSideMargin - kCell;
+    const float left = tool <= Tool::Clear ? kSideMargin + cellsFrom(Tool::Save)
+                                           : lastLeft + cellsFrom(Tool::Help) - (tool <= Tool::Scale ? kGroupGap : 0);
+    return {left, GetBarTop() + kTopMargin, kCell, kCell};
+}
+
+Rect EditorToolbar::GetPalettePlace() {
+    const Rect before = GetPlace(Tool::Clear);
+    const float left = before.MaxX() + 3 * kGroupGap;
+    return {left, before.y, GetPlace(Tool::Fix).x - 3 * kGroupGap - left, ThingPalette::kHeight};
+}
+
+std::optional<Tool> EditorToolbar::Draw(EditedLevel& level, const ToolIcons& icons) {
+    GUI::Box({-kOverhang, GetBarTop(), static_cast<float>(Screen::GetWidth()) + 2 * kOverhang,
+              EditorPointer::kToolbarHeight + kOverhang});
+    std::optional<Tool> pressed;
+    for (const auto& [first, last] : kGroups) {
+        Rect well = GetPlace(first);
+        well.width = GetPlace(last).MaxX() - well.x;
+        GUI::Box(well, {}, HudStyle("well"));
+        for (Tool tool = first; tool <= last; tool = Tool(int(tool) + 1))
+            if (ToolButton(GetPlace(tool), Describe(tool, level), icons)) pressed = tool;
+    }
+    m_Palette.Draw(GetPalettePlace(), level);
+    return pressed;
+}

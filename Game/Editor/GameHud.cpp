@@ -1,0 +1,155 @@
+#include "Game/Editor/GameHud.h"
+
+#include "Game/Editor/EditorCamera.h"
+#include "Game/Editor/EditorPointer.h"
+#include "Game/Editor/LevelDraft.h"
+#include "Game/Editor/LevelPicture.h"
+#include "Game/Editor/ThingSelection.h"
+#include "Game/GameState.h"
+#include "Game/Levels/LevelFileList.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+Coroutine GameHud::Start() {
+    GameState::ResetLevel();
+    GameState::EditorPanelOpen = false;
+    if (GameState::LightsAndShadows) {
+        ExtraLightObject->SetEnabled(false);
+        ShadowLightObject->SetShadows(0);
+    }
+    m_Save.ChooseNewName();
+    co_yield nullptr; // the drawing tool and the ground builders have started
+    if (const std::optional<LevelStore> draft = LevelDraft::Read()) BuildLevel(*draft, EditedLevel::Source::Draft);
+    m_IsReady = true;
+}
+
+void GameHud::OnDisable() {
+    if (!m_IsReady || !Level) return;
+    if (!Level->HasUnsavedWork()) return LevelDraft::Forget();
+    LevelStore draft = Level->GetRecorded();
+    draft.LevelName = ToLevelFileName(m_Save.FileNameText);
+    draft.Trailer = m_Save.LevelTitleText;
+    LevelDraft::Keep(std::move(draft));
+}
+
+void GameHud::Update() { m_Toolbar.Update(); }
+
+void GameHud::OnGUI() {
+    if (GameState::IsPictureBeingTaken()) return;
+    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    if (GameState::IsNoticeShown()) return m_Notice.Show();
+    if (GameState::Running) return Ride->DrawOverlay();
+    m_Guide.Draw(*Level);
+    if (const std::optional<Tool> tool = m_Toolbar.Draw(*Level, ButtonImages)) Use(*tool);
+    ShowWindows();
+}
+
+void GameHud::ShowWindows() {
+    m_Help.Show(ButtonImages);
+    m_Save.Show(Level->GetOwnFileName(), [this](std::string name) { StartCoroutine(SaveLevelRoutine(name)); });
+    m_LevelList.Show([this](int kind, std::string name) { OpenLevel(kind, name); });
+    m_Upload.Show();
+}
+
+void GameHud::Use(Tool tool) {
+    const Ref<EditableObject> thing = ThingSelection::GetFirst();
+    switch (tool) {
+    case Tool::Save:
+    case Tool::Open:
+    case Tool::Help: return ToggleWindow(tool);
+    case Tool::Upload: return UploadLevel();
+    case Tool::Clear: return ReplaceLevel("Begin again", [this] { ClearLevel(); });
+    case Tool::Scenery: return Level->BuildNextLandscape();
+    case Tool::Ride: m_Guide.NoteRide(); return Ride->Begin();
+    case Tool::Fix: thing->SetVariant(); break;
+    case Tool::Rotate: thing->SetRotation(GameState::HudSizeA * (EditorPointer::IsShiftHeld() ? -1 : 1)); break;
+    case Tool::Scale: thing->SetScale(); break;
+    }
+    Level->NoteChange();
+}
+
+void GameHud::ToggleWindow(Tool tool) {
+    const bool wasOpen = tool == Tool::Save   ? GameState::EditToolA
+                         : tool == Tool::Open ? GameState::EditToolB
+                                              : GameState::EditToolC;
+    GameState::CloseToolWindows();
+    if (wasOpen) return;
+    if (tool == Tool::Save) return m_Save.Open();
+    if (tool == Tool::Help) return m_Help.Open();
+    RefreshLevelLists();
+    m_LevelList.Open();
+}
+
+void GameHud::ReplaceLevel(std::string caption, std::function<void()> replace) {
+    if (!Level->HasUnsavedWork() || !Level->HasLandscape()) return replace(); // a mere line is soon drawn again
+    m_Notice.Ask("Not saved", "Your level has changes that you haven't saved. They will be lost.", std::move(caption),
+                 std::move(replace));
+}
+
+void GameHud::ClearLevel() {
+    Level->Clear();
+    m_Save.ChooseNewName();
+}
+
+void GameHud::RefreshLevelLists() { LevelFileList::Refresh(); }
+
+void GameHud::OpenLevel(int kind, const std::string& fileName) {
+    LevelStore level(fileName);
+    const std::string subject = "\"" + ToShownLevelName(fileName) + "\"";
+    switch (level.Read(kind)) {
+    case LevelReading::Unreadable:
+        return m_Notice.Tell("Level can't be opened", "The file of " + subject + " is damaged or gone.");
+    case LevelReading::UnknownThings:
+        return m_Notice.Tell("Level not compatible",
+                             subject + " has things in it that this version of the game doesn't know.");
+    case LevelReading::Done:
+        const auto source = kind == LevelStore::kOwn ? EditedLevel::Source::OwnFile : EditedLevel::Source::OtherFile;
+        ReplaceLevel("Open", [=, this] { BuildLevel(level, source); });
+    }
+}
+
+void GameHud::BuildLevel(const LevelStore& level, EditedLevel::Source source) {
+    Level->Build(level, source);
+    m_Save.FileNameText = ToShownLevelName(level.LevelName);
+    m_Save.LevelTitleText = level.Trailer;
+}
+
+/// The window can't be used while the picture is taken, so there is one of these at a time.
+Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
+    if (GameState::IsPictureBeingTaken()) co_return;
+    Level->Record();
+    LevelStore level = Level->GetRecorded();
+    level.LevelName = std::move(fileName);
+    level.RecordValue = LevelStore::kNoRecord;
+    level.Trailer = m_Save.LevelTitleText;
+    GameState::PlacedObjects.clear();
+
+    const LevelPicture::View view;
+    co_yield nullptr; // things lose their marks
+    co_yield WaitForEndOfFrame();
+    const std::unique_ptr<JpegEncoder> encoder = LevelPicture::Take();
+    while (!encoder->IsDone()) co_yield nullptr;
+    level.Data = encoder->GetBytes();
+
+    if (!level.Write(LevelStore::kOwn)) {
+        const std::string fault = level.FindFault();
+        m_Save.Failure =
+            "Not saved. " + (fault.empty() ? "The disk is full, or the folder can't be written to." : fault);
+        co_return;
+    }
+    Level->NoteSaved(level);
+    LevelDraft::Forget();
+    LevelFileList::Refresh();
+    GameState::CloseToolWindows();
+    m_Guide.Announce("Saved. You find \"" + ToShownLevelName(level.LevelName) + "\" in the menu under \"My own\"");
+}
+
+void GameHud::UploadLevel() {
+    GameState::CloseToolWindows();
+    LevelStore level(Level->GetOwnFileName());
+    if (level.Read(LevelStore::kOwn) != LevelReading::Done)
+        return m_Upload.Finish("The level's file is damaged or gone. Save the level again.");
+    m_Upload.Finish("No level server is set. Write its address behind \"Server\" in preferences.txt, or give your "
+                    "friends the level's file from the folder \"My own\".");
+}
+
+IMPLEMENT_SCRIPT(GameHud)

@@ -1,0 +1,34 @@
+// The small picture of a level, which its file holds and the menu shows:
+//
+//     LevelPicture::View view;
+//     co_yield WaitForEndOfFrame();
+//     const std::unique_ptr<JpegEncoder> encoder = LevelPicture::Take();
+#pragma once
+
+#include "Game/Support/JpegEncoder.h"
+#include "NuvakEngine/NuvakEngine.h"
+
+#include <memory>
+
+namespace LevelPicture {
+
+inline constexpr int kWidth = 200, kHeight = 150;
+
+/// While it lives, frames show the whole level and no GUI. It puts all back however its owner ends.
+class View {
+public:
+    View();
+    ~View();
+    View(const View&) = delete;
+    View& operator=(const View&) = delete;
+
+private:
+    Ref<Transform> m_Camera;
+    Vector3 m_CameraPosition;
+    int m_QualityLevel;
+};
+
+/// Of the frame that has just been drawn.
+std::unique_ptr<JpegEncoder> Take();
+
+} // namespace LevelPicture

@@ -1,0 +1,26 @@
+#include "Game/Editor/NoticeWindow.h"
+
+#include "Game/GameState.h"
+
+void NoticeWindow::Tell(std::string title, std::string text) { Ask(std::move(title), std::move(text), "OK", nullptr); }
+
+void NoticeWindow::Ask(std::string title, std::string text, std::string caption, std::function<void()> action) {
+    m_Title = std::move(title);
+    m_Text = std::move(text);
+    m_Caption = std::move(caption);
+    m_Action = std::move(action);
+    GameState::EditorPanelOpen = true;
+}
+
+void NoticeWindow::Show() {
+    m_Window.Show(GameState::EditorPanelOpen, m_Title, [this] { Draw(); });
+}
+
+void NoticeWindow::Draw() {
+    GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 104}, m_Text, HudStyle("paragraph"));
+    const int count = m_Action ? 2 : 1;
+    if (m_Action && GUI::Button(m_Window.GetButtonPlace(0, count), "Cancel")) GameState::EditorPanelOpen = false;
+    if (!GUI::Button(m_Window.GetButtonPlace(count - 1, count), m_Caption, HudStyle("accent"))) return;
+    GameState::EditorPanelOpen = false;
+    if (const std::function<void()> action = std::exchange(m_Action, nullptr)) action(); // may have its own notice
+}

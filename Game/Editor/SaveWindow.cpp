@@ -1,0 +1,77 @@
+#include "Game/Editor/SaveWindow.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/LevelStore.h"
+
+#include <algorithm>
+
+namespace {
+
+/// They separate the pieces of paths, names and lists, or some file system refuses them.
+constexpr std::string_view kForbiddenChars = "_#;|/\\.:*?\"<>";
+constexpr int kLongestName = 24;
+constexpr float kLeft = HudWindow::kMargin, kWidth = 392;
+constexpr std::string_view kNameCaption = "Level name:";
+constexpr Color kWarningColour = {1, 0.85f, 0.4f, 1};
+
+bool IsReturnPressed() {
+    const Event& event = Event::GetCurrent();
+    return event.type == kKeyDownEvent && event.character == '\n';
+}
+
+} // namespace
+
+void SaveWindow::ChooseNewName() {
+    int number = 0;
+    do {
+        ++number;
+        FileNameText = (number < 10 ? "My level 0" : "My level ") + std::to_string(number);
+    } while (LevelStore(GetFileName()).Exists(LevelStore::kOwn));
+}
+
+void SaveWindow::Open() {
+    GameState::EditToolA = m_WantsKeys = true;
+    Failure.clear();
+}
+
+void SaveWindow::Show(const std::string& ownFileName, std::function<void(std::string)> save) {
+    if (!GameState::EditToolA) return;
+    m_Window.Show(GameState::EditToolA, "Save level", [=, this] {
+        if (Draw(ownFileName)) save(GetFileName());
+    });
+}
+
+bool SaveWindow::Draw(const std::string& ownFileName) {
+    const bool isEntered = IsReturnPressed();
+    NameField(52, kNameCaption, FileNameText);
+    NameField(138, "Your name:", LevelTitleText);
+    if (Event::GetCurrent().type == kRepaintEvent && std::exchange(m_WantsKeys, false))
+        GUI::FocusNamedControl(kNameCaption);
+
+    const std::string name = GetFileName();
+    const bool replaces = name != ownFileName && LevelStore(name).Exists(LevelStore::kOwn);
+    std::string_view warning = Failure;
+    if (warning.empty() && replaces) warning = "You have a level of this name already.";
+    if (!IsLevelFileName(name)) warning = "The level needs a name.";
+    {
+        const GUI::ColorScope colour(kWarningColour);
+        GUI::Label({kLeft, 228, kWidth, 52}, warning, HudStyle("paragraph"));
+    }
+    const GUI::EnabledScope enabled(IsLevelFileName(name));
+    return GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", HudStyle("accent")) ||
+           (isEntered && GUI::GetEnabled() && !replaces);
+}
+
+void SaveWindow::NameField(float top, std::string_view caption, std::string& text) {
+    GUI::Label({kLeft, top, kWidth, 30}, caption);
+    GUI::SetNextControlName(caption);
+    if (!GUI::TextField({kLeft, top + 32, kWidth, 48}, text, kLongestName)) return;
+    std::erase_if(text, [](char letter) { return kForbiddenChars.find(letter) != kForbiddenChars.npos; });
+    Failure.clear();
+}
+
+/// Without blanks at its ends, which nobody would see.
+std::string SaveWindow::GetFileName() const {
+    const size_t first = FileNameText.find_first_not_of(' '), last = FileNameText.find_last_not_of(' ');
+    return first == FileNameText.npos ? "" : ToLevelFileName(FileNameText.substr(first, last + 1 - first));
+}

@@ -1,0 +1,79 @@
+#include "Game/Editor/TestRide.h"
+
+#include "Game/Editor/EditorCamera.h"
+#include "Game/Editor/EditorPointer.h"
+#include "Game/Editor/HudWindow.h"
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+constexpr Vector3 kBikeFromStart = {-100, 2, 0};
+constexpr float kBikeReach = 60; ///< in x: its wheels, and the points of the outline beside them
+constexpr int kTouchAreaSize = 240;
+
+bool IsFetchAskedFor() {
+    if (!GameState::IsEditorAtWork()) return false;
+    const bool isDoubleTap = EditorPointer::GetPress() && Input::GetTouch(0).tapCount == 2 && !EditorCamera::TouchTaken;
+    return isDoubleTap || Input::GetKeyDown(GameTexts::kFetchBikeKey);
+}
+
+Vector3 LiftAboveGround(Vector3 position) {
+    for (const Vector3& point : GameState::GroundPoints)
+        if (Mathf::Abs(point.x - position.x) <= kBikeReach)
+            position.y = Mathf::Max(position.y, point.y + kBikeFromStart.y);
+    return position;
+}
+
+} // namespace
+
+void TestRide::Start() { m_Shake.Start(); }
+
+/// Late, when the camera has moved and the touch has found its owner.
+void TestRide::LateUpdate() {
+    const bool isShaken = m_Shake.IsShaken();
+    if (GameState::Running && (isShaken || Input::GetKeyDown(kKeyEscape))) End();
+    if (GameState::Running || !Level->HasLandscape()) {
+        GameState::EditFlagB = false;
+        return Destroy(m_PreviewBike);
+    }
+    if (IsFetchAskedFor()) GameState::EditFlagB = !GameState::EditFlagB;
+    ShowPreviewBike();
+}
+
+void TestRide::ShowPreviewBike() {
+    if (!m_PreviewBike) m_PreviewBike = Instantiate(PreviewBikePrefabs[GameState::SelectedBike]);
+    GetTransform(m_PreviewBike).SetPosition(GetStartPosition());
+}
+
+Vector3 TestRide::GetStartPosition() const {
+    if (!GameState::EditFlagB || GameState::IsPictureBeingTaken()) return StartMarker->GetPosition() + kBikeFromStart;
+    return LiftAboveGround(ToVector3(ToVector2(Camera::GetMain()->GetPosition())));
+}
+
+void TestRide::Begin() {
+    Level->Record();
+    GameState::PlacedObjects.clear();
+    GameState::Running = true;
+    m_Bike = Instantiate(BikePrefabs[GameState::SelectedBike], GetStartPosition(), {});
+}
+
+void TestRide::End() {
+    GameState::ResetRide();
+    DestroyImmediate(m_Bike);
+    DestroyImmediate(Find(GameTexts::kFallenRider));
+    DestroyImmediate(Find(GameTexts::kWreck));
+    Level->RebuildThings();
+}
+
+void TestRide::DrawOverlay() {
+    if (GameState::OptionB)
+        for (const int left : {0, Screen::GetWidth() - kTouchAreaSize})
+            for (const int top : {Screen::GetHeight() - kTouchAreaSize, Screen::GetHeight() - 2 * kTouchAreaSize})
+                GUI::DrawImage(Rect(left, top, kTouchAreaSize, kTouchAreaSize), TouchAreaImage);
+    const Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
+    if (GUI::Button(place, "Back to editing (Esc)", HudStyle(GameState::Crashed ? "accent" : "plate"))) End();
+}
+
+IMPLEMENT_SCRIPT(TestRide)

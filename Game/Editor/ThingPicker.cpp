@@ -1,0 +1,73 @@
+#include "Game/Editor/ThingPicker.h"
+
+#include "Game/Editor/EditorCamera.h"
+#include "Game/Editor/EditorPointer.h"
+#include "Game/Editor/ThingSelection.h"
+#include "Game/GameState.h"
+#include "Game/Objects/Things.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+// In pixels: from afar a thing is only ten of them wide, and no click is quite still.
+constexpr float kPickingReach = 10, kClickSlack = 3;
+constexpr float kHoldDelay = 1; ///< game seconds from a press until the thing follows
+
+} // namespace
+
+void ThingPicker::Update() {
+    if (GameState::IsEditorAtWork()) ReadKeys();
+    if (m_Grip != Grip::None && (!EditorPointer::IsHeld() || !GameState::IsEditorAtWork())) Release();
+    if (const std::optional<Vector2> press = EditorPointer::GetPress()) Press(*press);
+    if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag();
+    EditorCamera::TouchTaken = m_Grip == Grip::Thing || m_Grip == Grip::Group || GameState::LevelModified;
+}
+
+void ThingPicker::ReadKeys() const {
+    if (EditorPointer::IsHeld()) return; // a drag ends by its release
+    if (Input::GetKeyDown(kKeyEscape)) GameState::PlacedObjects.clear();
+    if (!Input::GetKeyDown(kKeyDelete) && !Input::GetKeyDown(kKeyBackspace)) return;
+    ThingSelection::RemoveAll();
+    Level->NoteChange();
+}
+
+void ThingPicker::Press(Vector2 screenPoint) {
+    m_PressPoint = screenPoint;
+    m_PressTime = Time::GetTime();
+    m_HasMoved = false;
+
+    const Vector3 point = EditorPointer::ToLevelPoint(screenPoint);
+    const float reach = Distance(point, EditorPointer::ToLevelPoint(screenPoint + Vector2{kPickingReach, 0}));
+    m_Thing = Things::FindNearest(point, reach);
+    if (GroupBox->Contains(point) && !EditorPointer::IsShiftHeld() && (!m_Thing || m_Thing->Selected)) {
+        m_Grip = Grip::Group;
+        return GroupBox->UpdatePointer(point);
+    }
+    m_Grip = m_Thing ? Grip::Thing : Grip::Background;
+    if (m_Thing) m_Thing->HandleMouse(point, EditorPointer::IsShiftHeld());
+}
+
+void ThingPicker::Drag() {
+    m_HasMoved |= (ToVector2(Input::GetMousePosition()) - m_PressPoint).Length() > kClickSlack;
+    if (!m_HasMoved || Time::GetTime() - m_PressTime <= kHoldDelay || m_Grip == Grip::Background) return;
+    if (m_Grip == Grip::Group) GroupBox->DragHandles();
+    if (m_Grip == Grip::Thing && m_Thing) m_Thing->Drag();
+    Level->NoteChange();
+}
+
+void ThingPicker::Release() {
+    const Grip grip = std::exchange(m_Grip, Grip::None);
+    if (grip == Grip::Background) {
+        if (!m_HasMoved && !EditorPointer::IsShiftHeld()) GameState::PlacedObjects.clear();
+        return;
+    }
+    if (!m_HasMoved) {
+        if (grip == Grip::Group && m_Thing) m_Thing->HandleMouse(EditorPointer::GetLevelPoint(), false);
+        return;
+    }
+    if (grip == Grip::Group) GroupBox->EndPointer();
+    if (grip == Grip::Thing && m_Thing) m_Thing->BuildPartData();
+    Level->NoteChange();
+}
+
+IMPLEMENT_SCRIPT(ThingPicker)

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Game/Editor/BoxSizingTool.h"
+#include "Game/Editor/EditedLevel.h"
+#include "Game/Objects/EditableObject.h"
+
+/// Gives a touch on the level to the thing or the group that it is meant for, and minds the keys that work on the
+/// selection. A click beside all things lets go of the selection.
+class ThingPicker : public Script {
+public:
+    Ref<EditedLevel> Level;
+    Ref<BoxSizingTool> GroupBox;
+    SCRIPT_FIELDS(Level, GroupBox)
+
+    void Update();
+
+private:
+    enum class Grip { None, Background, Thing, Group };
+
+    void ReadKeys() const;
+    void Press(Vector2 screenPoint);
+    void Drag();
+    void Release();
+
+    Grip m_Grip = Grip::None;
+    Ref<EditableObject> m_Thing;
+    Vector2 m_PressPoint;
+    float m_PressTime = 0;
+    bool m_HasMoved = false;
+};

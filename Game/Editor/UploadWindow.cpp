@@ -1,0 +1,23 @@
+#include "Game/Editor/UploadWindow.h"
+
+#include "Game/GameState.h"
+
+void UploadWindow::Begin(std::string message) {
+    m_Message = std::move(message);
+    m_IsFinished = false;
+    GameState::ShowUploadPanel = true;
+}
+
+/// Whoever has closed the window meanwhile still hears how it went.
+void UploadWindow::Finish(std::string message) {
+    m_Message = std::move(message);
+    m_IsFinished = GameState::ShowUploadPanel = true;
+}
+
+void UploadWindow::Show() {
+    m_Window.Show(GameState::ShowUploadPanel, "Upload level", [this] {
+        GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 128}, m_Message, HudStyle("paragraph"));
+        const GUI::EnabledScope enabled(m_IsFinished);
+        if (GUI::Button(m_Window.GetButtonPlace(), "OK", HudStyle("accent"))) GameState::ShowUploadPanel = false;
+    });
+}
