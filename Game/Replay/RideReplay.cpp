@@ -1,0 +1,130 @@
+#include "Game/Replay/RideReplay.h"
+
+#include "Game/Bike/FollowCamera.h"
+#include "Game/GameState.h"
+#include "Game/GameTexts.h"
+#include "Game/Levels/DropShadow.h"
+#include "Game/Replay/ReplayEffects.h"
+#include "Game/Replay/ReplaySounds.h"
+#include "Game/Replay/ReplayTransform.h"
+#include "Runtime/Animation/Animation.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+namespace {
+
+/// Puts a recorder beside every `Subject` in and below an object.
+template <class Subject, class... Recorders> void Equip(GameObject& root) {
+    for (const Ref<Subject>& subject : Script::GetComponentsInChildren<Subject>(root))
+        (Script::AddComponent<Recorders>(subject), ...);
+}
+
+/// All its parts: scripts move those that have no body.
+void EquipBike(GameObject& bike) {
+    Equip<Transform, ReplayTransform>(bike);
+    Equip<Renderer, ReplayRenderer>(bike);
+    Equip<ParticleEmitter, ReplayEmitter>(bike);
+    Equip<AudioSource, ReplayAudioSource>(bike);
+}
+
+void EquipThing(GameObject& thing) {
+    Equip<Rigidbody, ReplayTransform>(thing);
+    Equip<ExplosionController, ReplayExplosion, ReplayRenderer>(thing);
+    for (const Ref<AudioSource>& source : Script::GetComponentsInChildren<AudioSource>(thing))
+        if (source->GetLoop()) Script::AddComponent<ReplayAudioController>(source);
+}
+
+void EquipScene() {
+    Script::AddComponent<ReplayTransform>(Camera::GetMain());
+    if (false) EquipThing(*Script::Find("THINGS"));
+}
+
+/// Whether it would move or sound a part of the bike by itself.
+bool DrivesBike(Behaviour& behaviour) {
+    const MonoBehaviour* component = DynamicCast<MonoBehaviour>(&behaviour);
+    if (!component) return DynamicCast<Animation>(&behaviour);
+    return !dynamic_cast<DropShadow*>(component->GetScript());
+}
+
+void SetAllActive(GameObject& object, bool isActive) {
+    isActive ? object.Activate() : object.Deactivate(kDeactivateByCode);
+    const Transform& transform = Script::GetTransform(object);
+    for (int i = 0; i < transform.GetChildCount(); ++i) SetAllActive(*transform.GetChild(i)->GetGameObject(), isActive);
+}
+
+} // namespace
+
+Ref<RideReplay> RideReplay::Get() { return GetComponent<RideReplay>(ReplayManager::Instance); }
+
+void RideReplay::Awake() { m_Manager = GetComponent<ReplayManager>(); }
+
+/// Late, so that the key which ends a replay means nothing to the scripts that wake up.
+void RideReplay::LateUpdate() { GameState::IsReplayShown() ? FollowReplay() : FollowRide(); }
+
+// Recording
+
+void RideReplay::FollowRide() {
+    const bool wasLive = !std::exchange(m_Manager->IsRecording, !GameState::IsRideLive());
+    if (!GameState::IsRideLive()) return;
+    if (!wasLive) BeginRecording();
+    if (GameState::Finished) m_RollOutLeft -= Time::GetDeltaTime() / Time::GetTimeScale();
+    if (GameState::Crashed || m_RollOutLeft < 0) m_Manager->ReplayActive = false;
+}
+
+/// Not before, since a bridge builds its links by itself.
+void RideReplay::BeginRecording() {
+    if (!std::exchange(m_IsSceneEquipped, true)) EquipScene();
+    m_Bike = Find(GameTexts::kBike);
+    m_Rider = Find(GameTexts::kFallenRider);
+    if (m_Bike) EquipBike(*m_Bike);
+    m_RollOutLeft = RollOutTime;
+    m_Manager->RecordStartTime = Time::GetTime();
+    m_Manager->ReplayActive = true;
+}
+
+// Playback
+
+void RideReplay::Show() {
+    if (!GameState::Finished || GameState::IsReplayShown()) return;
+    GameState::GameplayLocked = true;
+    m_Manager->ReplayActive = false;
+    m_Manager->ReplayRewind = m_Manager->IsReplaying = true;
+
+    m_Wreck = Find(GameTexts::kWreck);
+    ShowBikeForWreck(true);
+    // Things wait by themselves.
+    Suspend(GetComponent<FollowCamera>(Camera::GetMain())->GetMonoBehaviour());
+    for (const Ref<GameObject>& root : {m_Bike, m_Rider})
+        for (const Ref<Behaviour>& behaviour : GetComponentsInChildren<Behaviour>(root))
+            if (DrivesBike(*behaviour)) Suspend(*behaviour);
+}
+
+float RideReplay::GetShownSeconds() const { return m_Manager->GetReplayTime() / Time::GetTimeScale(); }
+
+void RideReplay::FollowReplay() {
+    if (std::exchange(m_Manager->ReplayRewind, false))
+        m_Manager->ReplayPlaying = true;
+    else if (m_Manager->ReplayEnded || Input::GetAnyKeyDown())
+        Close();
+}
+
+void RideReplay::Close() {
+    m_Manager->ReturnToLive();
+    for (const Ref<Behaviour>& behaviour : std::exchange(m_Suspended, {})) behaviour->SetEnabled(true);
+    ShowBikeForWreck(false);
+    GameState::GameplayLocked = false;
+}
+
+void RideReplay::Suspend(Behaviour& behaviour) {
+    if (!behaviour.GetEnabled()) return;
+    behaviour.SetEnabled(false);
+    m_Suspended.Push(behaviour);
+}
+
+/// After a fall behind the flag, the bike is only put away.
+void RideReplay::ShowBikeForWreck(bool showsBike) const {
+    if (!m_Wreck) return;
+    SetAllActive(*m_Wreck, !showsBike);
+    SetAllActive(*m_Bike, showsBike);
+}
+
+IMPLEMENT_SCRIPT(RideReplay)

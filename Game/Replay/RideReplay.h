@@ -1,0 +1,38 @@
+#pragma once
+
+#include "NuvakEngine/NuvakEngine.h"
+
+class ReplayManager;
+
+/// Records every ride, from when it is live until a little after the flag, and shows it again. It gives camera, bike
+/// and things their recorders, so no prefab knows of replays. It stands before the ReplayManager on its game object.
+class RideReplay : public Script {
+public:
+    float RollOutTime = 2.5f; ///< real seconds that are recorded behind the flag
+    SCRIPT_FIELDS(RollOutTime)
+
+    /// The one of the ride's scene.
+    static Ref<RideReplay> Get();
+
+    void Awake();
+    void LateUpdate();
+
+    /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed.
+    void Show();
+    /// The real seconds of the ride that have been shown.
+    float GetShownSeconds() const;
+
+private:
+    void FollowRide();
+    void BeginRecording();
+    void FollowReplay();
+    void Close();
+    void Suspend(Behaviour& behaviour);
+    void ShowBikeForWreck(bool showsBike) const;
+
+    Ref<ReplayManager> m_Manager;
+    Ref<GameObject> m_Bike, m_Rider, m_Wreck;
+    bool m_IsSceneEquipped = false;
+    float m_RollOutLeft = 0;
+    ScriptArray<Ref<Behaviour>> m_Suspended;
+};
