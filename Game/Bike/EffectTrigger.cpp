@@ -1,6 +1,7 @@
 #include "Game/Bike/EffectTrigger.h"
 
 #include "Game/GameState.h"
+#include "Game/Replay/ReplayEffects.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -8,7 +9,8 @@
 constexpr float kMinPitch = 0.75f, kMaxPitch = 1.5f;
 
 Coroutine EffectTrigger::Start() {
-    co_yield WaitForSeconds(Delay);
+    if (!GameState::IsReplayShown()) co_yield WaitForSeconds(Delay); // a replay makes it when it is due
+    ReplaySpawner::RecordSpawn(SpawnKind, GetTransform().GetPosition());
     GetComponent<ParticleEmitter>()->SetEmit(true);
     if (const Ref<AudioSource> audio = GetComponent<AudioSource>()) {
         audio->SetPitch(Random::Range(kMinPitch, kMaxPitch));

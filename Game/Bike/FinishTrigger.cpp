@@ -3,7 +3,8 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "NuvakEngine/Physics.h"
-#include "Runtime/Audio/AudioSource.h"
+#include "Game/Replay/ReplaySounds.h"
+#include "Game/Replay/ReplayEffects.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kReach = 20;      ///< from the bike's middle to its front wheel
@@ -19,9 +20,9 @@ void FinishTrigger::Update() {
     GameState::Finished = true;
     const Ref<AudioSource> audio = GetComponent<AudioSource>();
     audio->SetVolume(GameState::SoundVolume);
-    audio->PlayOneShot(FinishClip);
+    ReplayOneShotSound::Play(*audio, FinishClip);
     const float rollOut = GetComponent<Rigidbody>(m_Bike)->GetVelocity().x * kRollOutTime;
-    if (Fireworks) Instantiate(Fireworks, GetTransform().GetPosition() + Vector3::kRight * rollOut, {});
+    if (Fireworks) ReplaySpawner::Spawn(Fireworks, GetTransform().GetPosition() + Vector3::kRight * rollOut);
 }
 
 IMPLEMENT_SCRIPT(FinishTrigger)

@@ -1,7 +1,7 @@
 #include "Game/Bike/ImpactSoundPlayer.h"
 
 #include "Game/GameState.h"
-#include "Runtime/Audio/AudioSource.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kFirstRattleMin = 0.5f, kFirstRattleMax = 2, kRattlePauseMin = 2, kRattlePauseMax = 4;
@@ -28,7 +28,7 @@ void ImpactSoundPlayer::Update() {
 
 void ImpactSoundPlayer::StartEngine() {
     m_Engine = kStarting;
-    m_Source->PlayOneShot(StartClip);
+    ReplayOneShotSound::Play(*m_Source, StartClip);
     if (StartClip) m_IdleTime = Time::GetTime() + StartClip->GetLength() * Time::GetTimeScale() * kStartShareBeforeIdle;
 }
 
@@ -41,7 +41,7 @@ void ImpactSoundPlayer::Rattle() {
     if (Time::GetTime() <= m_RattleTime) return;
     m_RattleTime = Time::GetTime() + Random::Range(kRattlePauseMin, kRattlePauseMax);
     if (m_Body->GetVelocity().Length() < kRattlesBelowSpeed)
-        m_Source->PlayOneShot(RattleClip, Random::Range(kQuietestRattle, 1.0f) * GameState::SoundVolume);
+        ReplayOneShotSound::Play(*m_Source, RattleClip, Random::Range(kQuietestRattle, 1.0f) * GameState::SoundVolume);
 }
 
 void ImpactSoundPlayer::OnCollisionEnter(Collision& collision) {
@@ -50,7 +50,7 @@ void ImpactSoundPlayer::OnCollisionEnter(Collision& collision) {
         PlaySoundA();
 }
 
-void ImpactSoundPlayer::PlaySoundA() const { GetComponent<AudioSource>()->PlayOneShot(CrashClip); }
-void ImpactSoundPlayer::PlaySoundB() const { GetComponent<AudioSource>()->PlayOneShot(SpinClip); }
+void ImpactSoundPlayer::PlaySoundA() const { ReplayOneShotSound::Play(*GetComponent<AudioSource>(), CrashClip); }
+void ImpactSoundPlayer::PlaySoundB() const { ReplayOneShotSound::Play(*GetComponent<AudioSource>(), SpinClip); }
 
 IMPLEMENT_SCRIPT(ImpactSoundPlayer)

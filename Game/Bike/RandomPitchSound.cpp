@@ -1,7 +1,7 @@
 #include "Game/Bike/RandomPitchSound.h"
 
 #include "Game/GameState.h"
-#include "Runtime/Audio/AudioSource.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kPauseBetweenVoices = 6;
@@ -29,7 +29,7 @@ void RandomPitchSound::Play(AudioClip* clip, PitchRange pitch) const {
     const Ref<AudioSource> source = GetComponent<AudioSource>();
     source->SetVolume(GameState::SoundVolume);
     source->SetPitch(Random::Range(pitch.min, pitch.max));
-    source->PlayOneShot(clip);
+    ReplayOneShotSound::Play(*source, clip);
 }
 
 IMPLEMENT_SCRIPT(RandomPitchSound, CalledByName<&RandomPitchSound::PlayOnce>)

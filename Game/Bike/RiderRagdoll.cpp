@@ -4,6 +4,7 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Layers.h"
+#include "Game/Support/Activation.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 #include <optional>
@@ -14,7 +15,6 @@ constexpr float kJumpImpulse = 1250, kJumpImpulsePerSpeed = 10;
 constexpr float kHeadShareOfJump = 0.2f; ///< all of it would tear the neck
 constexpr float kFallenPose = 0.8f;      ///< a share of the clip
 constexpr float kAudibleWheelSpin = 5;
-constexpr float kOutOfSight = -10'000; ///< a height
 
 /// How far a joint gives once the rider has fallen, in degrees.
 struct LooseJoint {
@@ -136,8 +136,10 @@ void RiderRagdoll::ReplaceBikeByWreck() const {
     if (GetComponent<Rigidbody>(bike.Find(GameTexts::kRearWheel))->GetAngularVelocity().Length() > kAudibleWheelSpin)
         sounds->PlaySoundB();
 
-    if (GameState::Finished) bike.SetPosition({bike.GetPosition().x, kOutOfSight, bike.GetPosition().z});
-    Destroy(GetGameObject(m_Bike));
+    if (GameState::Finished)
+        SetAllActive(GetGameObject(m_Bike), false); // the replay needs it
+    else
+        Destroy(GetGameObject(m_Bike));
 }
 
 /// One joint a frame: he goes limp from the waist outwards.

@@ -30,6 +30,7 @@ void ExplosionController::Update() {
 
 void ExplosionController::Explode() {
     m_ExplodeTime = Time::GetTime();
+    ++m_ExplosionCount;
     ApplySettings();
     for (const Ref<ExplosionPart>& part : m_Parts) part->Explode();
 }

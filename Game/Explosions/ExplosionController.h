@@ -39,6 +39,7 @@ public:
                   AutoTwinEmitter, AutoEmitterB, AutoLight, AutoForce, AutoBillboard)
 
     void Explode();
+    int GetExplosionCount() const { return m_ExplosionCount; }
     /// Prepares the parts too, the first time.
     void ApplySettings();
     void RestoreDefaults();
@@ -54,4 +55,5 @@ private:
     ScriptArray<Ref<ExplosionPart>> m_Parts;
     bool m_ArePartsPrepared = false;
     std::optional<float> m_ExplodeTime;
+    int m_ExplosionCount = 0;
 };

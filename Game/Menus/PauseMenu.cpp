@@ -24,7 +24,7 @@ void PauseMenu::Update() {
 }
 
 void PauseMenu::OnGUI() {
-    if (GameState::IsPictureBeingTaken()) return;
+    if (GameState::IsPictureBeingTaken() || GameState::IsReplayShown()) return;
     GUI::SetSkin(Skins[GameState::SelectedLevel]);
     GUI::Box(Rectf(GetSlotLeft(0), -kOverhang, kSlotCount * kSlotWidth, kOverhang + kBarHeight));
     GUI::SetEnabled(GameState::PreviewIdle);

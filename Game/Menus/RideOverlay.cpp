@@ -5,6 +5,7 @@
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/LevelSession.h"
 #include "Game/Preferences.h"
+#include "Game/Replay/RideReplay.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -63,14 +64,19 @@ void RideOverlay::OnGUI() {
     if (GameState::OptionB && !GameState::Finished) DrawTouchAreas();
     DrawTimes();
     DrawIntroduction();
-    if (m_Result != Result::None && !GameState::IsReplayShown()) DrawFinishPanel();
+    if (GameState::IsReplayShown())
+        DrawReplayBanner();
+    else if (m_Result != Result::None)
+        DrawFinishPanel();
 }
 
 /// In the lower corners, on panels that reach beyond the screen.
 void RideOverlay::DrawTimes() const {
     const int top = Screen::GetHeight() - kTimeHeight, right = Screen::GetWidth() - kTimeWidth;
     GUI::Box(Rectf(-kOverhang, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
-    GUI::Label(Rectf(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(GetElapsed()), Style("bold"));
+    const float seconds =
+        GameState::IsReplayShown() ? std::min(RideReplay::Get()->GetShownSeconds(), GetElapsed()) : GetElapsed();
+    GUI::Label(Rectf(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
     if (!m_BestTime) return;
     GUI::Box(Rectf(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
     GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*m_BestTime), Style("centered"));
@@ -99,6 +105,15 @@ void RideOverlay::DrawFinishPanel() const {
     GUI::Label(FromMiddle(-180, -38, 360, 48), FormatTime(GetElapsed()), Style("large"));
     if (GUI::Button(FromMiddle(-128, 26, 124, 48), "Again")) LevelSession::Get()->Respawn();
     if (GUI::Button(FromMiddle(4, 26, 124, 48), "Next level", Style("accent"))) GoToNextLevel();
+    if (GUI::Button(FromMiddle(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
+}
+
+/// In the place of the scene bar.
+void RideOverlay::DrawReplayBanner() const {
+    const int left = Screen::GetWidth() / 2 - 150;
+    GUI::Box(Rectf(left, -kOverhang, 300, kOverhang + 76));
+    GUI::Label(Rectf(left, 6, 300, 36), "Replay", Style("heading"));
+    GUI::Label(Rectf(left, 40, 300, 28), "Press any key to go back", Style("centered"));
 }
 
 void RideOverlay::DrawNotice() const {

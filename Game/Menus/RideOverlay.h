@@ -28,6 +28,7 @@ private:
     void DrawTouchAreas() const;
     void DrawIntroduction() const;
     void DrawFinishPanel() const;
+    void DrawReplayBanner() const;
     void DrawNotice() const;
 
     RideClock m_Clock;

@@ -2,7 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
-#include "Runtime/Audio/AudioSource.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -17,7 +17,7 @@ void PlayThingSound(const Script& thing, AudioClip* clip, float pitch, float vol
     const Ref<AudioSource> source = thing.GetComponent<AudioSource>();
     source->SetVolume(GameState::SoundVolume);
     source->SetPitch(pitch);
-    source->PlayOneShot(clip, volume);
+    ReplayOneShotSound::Play(*source, clip, volume);
 }
 
 void PlayHitSound(const Script& thing, AudioClip* clip, const Collision& collision) {
@@ -29,6 +29,7 @@ void PlayHitSound(const Script& thing, AudioClip* clip, const Collision& collisi
 }
 
 void KeepLoopPlaying(const Script& thing, bool isHeard, float pitch) {
+    if (GameState::IsReplayShown()) return;
     const Ref<AudioSource> source = thing.GetComponent<AudioSource>();
     if (!isHeard) {
         if (source->GetIsPlaying()) source->Stop();

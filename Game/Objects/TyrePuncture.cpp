@@ -4,6 +4,7 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Objects/ThingSounds.h"
+#include "Game/Replay/ReplayEffects.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kFlatFrontRadius = 0.82f, kFlatFrontDrag = 500;
@@ -25,7 +26,7 @@ void TyrePuncture::OnCollisionEnter(Collision& collision) {
 void TyrePuncture::LetAirOut(Rigidbody& wheel, float angularDrag) const {
     wheel.SetAngularDrag(angularDrag);
     PlayThingSound(*this, PunctureClip);
-    if (PuffPrefab) Instantiate(PuffPrefab, wheel.GetPosition(), {});
+    if (PuffPrefab) ReplaySpawner::Spawn(PuffPrefab, wheel.GetPosition());
 }
 
 IMPLEMENT_SCRIPT(TyrePuncture)

@@ -4,9 +4,11 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/DropShadow.h"
+#include "Game/Objects/Things.h"
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplaySounds.h"
 #include "Game/Replay/ReplayTransform.h"
+#include "Game/Support/Activation.h"
 #include "Runtime/Animation/Animation.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -35,7 +37,7 @@ void EquipThing(GameObject& thing) {
 
 void EquipScene() {
     Script::AddComponent<ReplayTransform>(Camera::GetMain());
-    if (false) EquipThing(*Script::Find("THINGS"));
+    for (const Ref<EditableObject>& thing : Things::FindAll()) EquipThing(thing->GetGameObject());
 }
 
 /// Whether it would move or sound a part of the bike by itself.
@@ -43,12 +45,6 @@ bool DrivesBike(Behaviour& behaviour) {
     const MonoBehaviour* component = DynamicCast<MonoBehaviour>(&behaviour);
     if (!component) return DynamicCast<Animation>(&behaviour);
     return !dynamic_cast<DropShadow*>(component->GetScript());
-}
-
-void SetAllActive(GameObject& object, bool isActive) {
-    isActive ? object.Activate() : object.Deactivate(kDeactivateByCode);
-    const Transform& transform = Script::GetTransform(object);
-    for (int i = 0; i < transform.GetChildCount(); ++i) SetAllActive(*transform.GetChild(i)->GetGameObject(), isActive);
 }
 
 } // namespace
