@@ -2,9 +2,9 @@
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
-#include "NuvakEngine/Physics.h"
-#include "Game/Replay/ReplaySounds.h"
 #include "Game/Replay/ReplayEffects.h"
+#include "Game/Replay/ReplaySounds.h"
+#include "NuvakEngine/Physics.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kReach = 20;      ///< from the bike's middle to its front wheel

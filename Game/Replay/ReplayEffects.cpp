@@ -34,7 +34,8 @@ Ref<ReplaySpawner> ReplaySpawner::Get() {
 void ReplaySpawner::Spawn(const Ref<GameObject>& prefab, const Vector3& position) {
     Instantiate(prefab, position, {});
     if (const Ref<ReplaySpawner> spawner = Get())
-        RecordSpawn(static_cast<int>(std::ranges::find(spawner->PrefabsB, prefab) - spawner->PrefabsB.begin()), position);
+        RecordSpawn(static_cast<int>(std::ranges::find(spawner->PrefabsB, prefab) - spawner->PrefabsB.begin()),
+                    position);
 }
 
 void ReplaySpawner::RecordSpawn(int prefabIndex, const Vector3& position) {

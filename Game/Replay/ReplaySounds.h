@@ -36,7 +36,9 @@ struct ReplayAudioEvent {
 
 /// For a source that plays one clip at a changing pitch, such as a rolling ball.
 class ReplayAudioController : public ReplaySoundSampler<ReplayAudioEvent> {
-    ReplayAudioEvent Sample() override { return {.Playing = m_Subject->GetIsPlaying(), .Pitch = m_Subject->GetPitch()}; }
+    ReplayAudioEvent Sample() override {
+        return {.Playing = m_Subject->GetIsPlaying(), .Pitch = m_Subject->GetPitch()};
+    }
     void Show(const ReplayAudioEvent& sound) override;
 };
 

@@ -40,7 +40,8 @@ public:
     /// The state at a time, which must not go back without a Rewind. Records with a `Blend` are blended, others hold
     /// until the next. Nothing before the first.
     std::optional<Record> GetSample(float time) {
-        while (TakeDue(time)) {}
+        while (TakeDue(time)) {
+        }
         if (m_Next == 0) return std::nullopt;
         const Record& before = m_Records[m_Next - 1];
         if constexpr (requires { &Record::Blend; }) {

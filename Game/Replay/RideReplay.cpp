@@ -14,6 +14,8 @@
 
 namespace {
 
+Ref<GameObject> FindCamera() { return Script::FindGameObjectWithTag(GameTexts::kMainCameraTag); }
+
 /// Puts a recorder beside every `Subject` in and below an object.
 template <class Subject, class... Recorders> void Equip(GameObject& root) {
     for (const Ref<Subject>& subject : Script::GetComponentsInChildren<Subject>(root))
@@ -36,7 +38,7 @@ void EquipThing(GameObject& thing) {
 }
 
 void EquipScene() {
-    Script::AddComponent<ReplayTransform>(Camera::GetMain());
+    Script::AddComponent<ReplayTransform>(FindCamera());
     for (const Ref<EditableObject>& thing : Things::FindAll()) EquipThing(thing->GetGameObject());
 }
 
@@ -54,7 +56,12 @@ Ref<RideReplay> RideReplay::Get() { return GetComponent<RideReplay>(ReplayManage
 void RideReplay::Awake() { m_Manager = GetComponent<ReplayManager>(); }
 
 /// Late, so that the key which ends a replay means nothing to the scripts that wake up.
-void RideReplay::LateUpdate() { GameState::IsReplayShown() ? FollowReplay() : FollowRide(); }
+void RideReplay::LateUpdate() {
+    if (GameState::IsReplayShown()) return FollowReplay();
+    FollowRide();
+    if (!GameState::Finished) m_IsAskedFor = false;
+    if (m_IsAskedFor) Open();
+}
 
 // Recording
 
@@ -79,22 +86,25 @@ void RideReplay::BeginRecording() {
 
 // Playback
 
-void RideReplay::Show() {
-    if (!GameState::Finished || GameState::IsReplayShown()) return;
+void RideReplay::Open() {
+    m_Wreck = Find(GameTexts::kWreck);
+    if (GameState::Crashed && !m_Wreck) return; // it comes in the next frame
+    m_IsAskedFor = false;
     GameState::GameplayLocked = true;
     m_Manager->ReplayActive = false;
     m_Manager->ReplayRewind = m_Manager->IsReplaying = true;
 
-    m_Wreck = Find(GameTexts::kWreck);
     ShowBikeForWreck(true);
     // Things wait by themselves.
-    Suspend(GetComponent<FollowCamera>(Camera::GetMain())->GetMonoBehaviour());
+    Suspend(GetComponent<FollowCamera>(FindCamera())->GetMonoBehaviour());
     for (const Ref<GameObject>& root : {m_Bike, m_Rider})
         for (const Ref<Behaviour>& behaviour : GetComponentsInChildren<Behaviour>(root))
             if (DrivesBike(*behaviour)) Suspend(*behaviour);
 }
 
-float RideReplay::GetShownSeconds() const { return m_Manager->GetReplayTime() / Time::GetTimeScale(); }
+float RideReplay::GetShownSeconds() const {
+    return m_Manager->ReplayPlaying ? m_Manager->GetReplayTime() / Time::GetTimeScale() : 0;
+}
 
 void RideReplay::FollowReplay() {
     if (std::exchange(m_Manager->ReplayRewind, false))

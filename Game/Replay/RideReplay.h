@@ -18,13 +18,14 @@ public:
     void LateUpdate();
 
     /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed.
-    void Show();
+    void Show() { m_IsAskedFor = true; }
     /// The real seconds of the ride that have been shown.
     float GetShownSeconds() const;
 
 private:
     void FollowRide();
     void BeginRecording();
+    void Open();
     void FollowReplay();
     void Close();
     void Suspend(Behaviour& behaviour);
@@ -33,6 +34,7 @@ private:
     Ref<ReplayManager> m_Manager;
     Ref<GameObject> m_Bike, m_Rider, m_Wreck;
     bool m_IsSceneEquipped = false;
+    bool m_IsAskedFor = false;
     float m_RollOutLeft = 0;
     ScriptArray<Ref<Behaviour>> m_Suspended;
 };
