@@ -5,8 +5,10 @@
 // Every script class of the game has a line here. In a function, `class Door` would name a local class.
 // clang-format off
 using GameScripts = ScriptList<
+    class AnimatedCharacter,
     class BikeController,
     class BoxSizingTool,
+    class BikeSelectionControl,
     class BundledFileInstaller,
     class ChainBuilder,
     class CollisionClassifier,
@@ -49,6 +51,7 @@ using GameScripts = ScriptList<
     class LevelLoader,
     class LevelPoseSetter,
     class LevelRotationSetter,
+    class LevelSelection,
     class LevelSession,
     class LevelSpecificBody,
     class LimbLimitAdjuster,
@@ -56,6 +59,11 @@ using GameScripts = ScriptList<
     class LinearLimitJointSound,
     class LocalOffsetFollower,
     class NamedPartHandler,
+    class LinkButtons,
+    class LocalOffsetFollower,
+    class MainMenu,
+    class MenuScenery,
+    class MenuStage,
     class NoiseGroundBuilder,
     class PartPoseAnimator,
     class PartSetup,
@@ -84,12 +92,14 @@ using GameScripts = ScriptList<
     class RotatingPart,
     class ScaledJointAnchor,
     class SharedTextureAssigner,
+    class RotationSmoother,
     class SurfaceAligner,
     class TestRide,
     class TextureAssigner,
     class TyrePuncture,
     class ThingPicker,
     class TouchButtonObject,
+    class TimeScaleDisplay,
     class WavingFlag,
     class WheelEffects
 >;

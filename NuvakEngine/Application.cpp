@@ -1,5 +1,6 @@
 #include "NuvakEngine/Application.h"
 
+#include "Platform/ExternalURL.h"
 #include "Platform/Folders.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Engine/PlayerPause.h"
@@ -53,6 +54,8 @@ void SetRunInBackground(bool runInBackground) {
 }
 
 void CaptureScreenshot(const std::string& fileName) { RequestScreenshot(fileName); }
+
+bool OpenURL(const std::string& address) { return OpenExternalURL(address); }
 
 int GetPlatform() { return GetManager<PlayerSettings>()->GetPlatform(); }
 int GetSystemLanguage() { return QuerySystemLanguage(); }

@@ -38,6 +38,9 @@ void SetRunInBackground(bool runInBackground);
 /// Saves the next frame that is shown as a PNG file in the user's documents.
 void CaptureScreenshot(const std::string& fileName);
 
+/// Shows a page of http or https in the user's browser. False when none was started.
+bool OpenURL(const std::string& address);
+
 /// 8 is a phone, where players steer by touches, not keys.
 int GetPlatform();
 /// A number of the list in SystemServices.cpp.

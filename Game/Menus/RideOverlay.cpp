@@ -6,6 +6,7 @@
 #include "Game/Levels/LevelSession.h"
 #include "Game/Preferences.h"
 #include "Game/Replay/RideReplay.h"
+#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -13,8 +14,6 @@ namespace {
 constexpr int kNoticeWindow = 50;
 constexpr int kTimeWidth = 180, kTimeHeight = 36, kOverhang = 16;
 constexpr int kTouchAreaSize = 240;
-
-const GUIStyle& Style(std::string_view name) { return GUI::GetSkin().GetStyle(name); }
 
 /// A rectangle whose corner is counted from the middle of the screen.
 Rectf FromMiddle(int x, int y, int width, int height) {

@@ -1,0 +1,89 @@
+#include "Game/Menus/LevelSelection.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/LevelFileList.h"
+#include "Game/Levels/LevelStore.h"
+#include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Utilities/Text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kPreviewWidth = 200, kPreviewHeight = 150;
+
+const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(GameState::LevelStoreKind); }
+
+/// A server orders its levels by a letter in front, which shows as a number: "C-Big Jump" is "3-Big Jump".
+std::string MakeDisplayLabel(const std::string& name) {
+    const auto isLetter = [](char letter) { return ToLower(letter) != ToUpper(letter); };
+    const bool isNumbered = name.size() > 1 && isLetter(name[0]) && !isLetter(name[1]) && name[1] > 0;
+    return isNumbered ? Convert::ToText(name[0] - 'A' + 1) + name.substr(1) : name;
+}
+
+} // namespace
+
+void LevelSelection::Start() {
+    m_Preview = Texture2D::Create(kPreviewWidth, kPreviewHeight, TextureFormat::RGB24, false);
+    LevelFileList::Refresh();
+    if (GetOpenList().empty()) GameState::LevelStoreKind = LevelStore::kBuiltIn;
+    ShowPreview();
+}
+
+void LevelSelection::Update() {
+    FollowList();
+    if (Input::GetKeyDown(kKeyLeft))
+        Step(-1);
+    else if (Input::GetKeyDown(kKeyRight))
+        Step(1);
+}
+
+/// The chosen level stays chosen when its list has changed, unless it is no longer there.
+void LevelSelection::FollowList() {
+    const int index = GameState::SelectedLevelName;
+    if (m_State == State::NoLevels ? GetCount() == 0 : index < GetCount() && GetOpenList()[index] == GameState::PlayerName)
+        return;
+    LevelFileList::SelectLevelFile();
+    ShowPreview();
+}
+
+int LevelSelection::GetCount() const { return GetOpenList().GetLength(); }
+
+void LevelSelection::OpenList(int kind) {
+    if (std::exchange(GameState::LevelStoreKind, kind) == kind) return;
+    GameState::SelectedLevelName = 0;
+    ShowPreview();
+}
+
+void LevelSelection::Select(int index) {
+    index = std::max(std::min(index, GetCount() - 1), 0);
+    if (std::exchange(GameState::SelectedLevelName, index) != index) ShowPreview();
+}
+
+void LevelSelection::Step(int steps) { Select(GameState::SelectedLevelName + steps); }
+
+void LevelSelection::ShowPreview() {
+    m_DisplayName = m_Author = {};
+    m_HasPreview = false;
+    m_State = State::NoLevels;
+    if (GetOpenList().empty()) return;
+
+    m_DisplayName = GameState::PlayerName = GetOpenList()[GameState::SelectedLevelName];
+    m_State = ReadChosenLevel();
+    if (GameState::LevelStoreKind == LevelStore::kOnline) m_DisplayName = MakeDisplayLabel(m_DisplayName);
+}
+
+LevelSelection::State LevelSelection::ReadChosenLevel() {
+    LevelStore level(ToLevelFileName(GameState::PlayerName));
+    if (!level.Exists(GameState::LevelStoreKind)) return State::Missing;
+    const LevelReading reading = level.Read(GameState::LevelStoreKind);
+    if (reading == LevelReading::Unreadable) return State::Unreadable;
+    if (reading == LevelReading::UnknownThings) return State::UnknownThings;
+
+    m_Author = level.Trailer;
+    const std::span picture(reinterpret_cast<const uint8_t*>(level.Data.data()), level.Data.size());
+    m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture);
+    return State::Ready;
+}
+
+IMPLEMENT_SCRIPT(LevelSelection)

@@ -1,0 +1,60 @@
+#include "Game/Menus/LinkButtons.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/LevelStore.h"
+#include "Game/Menus/MenuLayout.h"
+#include "Game/Menus/PreferencesLoader.h"
+#include "Game/Support/SkinStyle.h"
+#include "Runtime/Scripting/ImplementScript.h"
+
+using MenuLayout::Place;
+
+namespace {
+
+constexpr int kPageCount = 3;
+constexpr float kPageTime = 12; ///< real seconds
+constexpr char kText[] = "Ride from flag to flag over short, tricky tracks, then draw your own in the editor.\n\n"
+                         "To swap levels, send a friend your files, and put theirs beside them:\n";
+
+} // namespace
+
+Coroutine LinkButtons::Start() {
+    m_Text = kText + LevelStore::GetFolder(LevelStore::kOwn);
+    while (true) {
+        co_yield WaitForSeconds(kPageTime * Time::GetTimeScale());
+        m_Page = (m_Page + 1) % kPageCount;
+    }
+}
+
+void LinkButtons::OnGUI() {
+    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    GUI::Box(Place(-344, -268, 688, 572));
+    GUI::Label(Place(-200, -256, 400, 48), "Ridgeline Rider", Style("large"));
+    GUI::Label(Place(-200, -212, 400, 28), "Version " + std::string(PreferencesLoader::StartText), Style("centered"));
+    DrawPage();
+    DrawText();
+    LinkButton(140, "Website", WebsiteAddress);
+    LinkButton(204, "Support", SupportAddress);
+}
+
+void LinkButtons::DrawPage() const {
+    const Rectf place = Place(-320, -168, 640, 288);
+    GUI::Box(place, {}, Style("well"));
+    if (m_Page == 1)
+        GUI::Label(place, "Ride it. Draw it. Pass it on.", Style("large"));
+    else
+        GUI::DrawImage(place, m_Page == 0 ? ImageA : ImageB);
+}
+
+void LinkButtons::DrawText() const {
+    const bool hasLinks = !WebsiteAddress.empty() || !SupportAddress.empty();
+    GUI::Label(Place(-320, 136, hasLinks ? 484 : 640, 164), m_Text, Style("paragraph"));
+}
+
+/// When no browser can be started, the page tells the address instead.
+void LinkButtons::LinkButton(float y, std::string_view caption, const std::string& address) {
+    if (address.empty() || !GUI::Button(Place(180, y, 140, 52), caption)) return;
+    if (!Application::OpenURL(address)) m_Text = "No browser could be started. The address is\n" + address;
+}
+
+IMPLEMENT_SCRIPT(LinkButtons)

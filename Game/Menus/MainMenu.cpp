@@ -1,0 +1,166 @@
+#include "Game/Menus/MainMenu.h"
+
+#include "Game/GameState.h"
+#include "Game/Levels/LevelStore.h"
+#include "Game/Menus/MenuLayout.h"
+#include "Game/Menus/PauseMenu.h"
+#include "Game/Support/SkinStyle.h"
+#include "Runtime/Audio/AudioSource.h"
+#include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Utilities/Text.h"
+
+using MenuLayout::Place;
+using State = LevelSelection::State;
+
+namespace {
+
+constexpr float kLeft = -400, kWidth = 300; ///< of what stands on the level's panel
+constexpr float kLoudestMusic = 0.5f;
+constexpr std::string_view kLandscapeNames[GameState::kLandscapeCount] = {"Mountain", "Desert", "Volcano"};
+constexpr std::string_view kBikeNames[GameState::kBikeCount] = {"Scrambler", "Cruiser"};
+constexpr ColorRGBAf kDimmed = {0.25f, 0.25f, 0.3f, 1};
+
+/// Cuts a text that is wider, between two characters, and ends it with dots.
+std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
+    constexpr size_t kMostBytes = 100; // more never fit
+    if (text.size() <= kMostBytes && style.CalcSize(text).x <= width) return std::string(text);
+    for (size_t length = std::min(text.size(), kMostBytes); length-- > 0;) {
+        if ((text[length] & 0xC0) == 0x80) continue;
+        const std::string shorter = std::string(text.substr(0, length)) + "...";
+        if (style.CalcSize(shorter).x <= width) return shorter;
+    }
+    return {};
+}
+
+std::string_view DescribeTrouble(State state) {
+    switch (state) {
+    case State::NoLevels: return "No levels here.\nDraw one in\nthe editor!";
+    case State::Missing: return GameState::PreviewIdle ? "This level isn't\nin its folder." : "Loading...";
+    case State::Unreadable: return "This level\ncan't be read.";
+    case State::UnknownThings: return "This level needs\nanother version\nof the game.";
+    case State::Ready: break;
+    }
+    return {};
+}
+
+bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
+    const GUI::EnabledScope enabled(leadsSomewhere);
+    return GUI::Button(Place(x, -85, 50, 150), image, Style("tab"));
+}
+
+} // namespace
+
+/// A dragged slider clicks once, when it is let go of: so the new volume is heard.
+void MainMenu::Update() {
+    if (!Input::GetMouseButton(0) && std::exchange(m_OwesClick, false))
+        GetComponent<AudioSource>()->PlayOneShot(ClickClip, GameState::SoundVolume);
+}
+
+void MainMenu::OnGUI() {
+    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    GUI::Box(Place(-424, -268, 348, 572));
+    DrawListTabs();
+    DrawLevelTitle();
+    DrawLevelFacts();
+    DrawPreview();
+    DrawListControls();
+    DrawVolumes();
+
+    DrawBikeTitle();
+    GUI::Box(Place(-44, 52, 500, 252));
+    DrawLandscapes();
+    DrawOptions();
+    m_OwesClick |= GUI::GetChanged();
+}
+
+void MainMenu::DrawListTabs() {
+    constexpr float kTabWidth = kWidth / LevelStore::kFolderNames.size();
+    GUI::Label(Place(kLeft, -252, kWidth, 30), "Level", Style("title"));
+    GUI::Box(Place(kLeft, -214, kWidth, 48), {}, Style("well"));
+    for (const int kind : {LevelStore::kBuiltIn, LevelStore::kOnline, LevelStore::kOwn}) {
+        const GUI::EnabledScope enabled(kind == LevelStore::kBuiltIn || !GameState::GetLevelNames(kind).empty());
+        const bool isOpen = kind == GameState::LevelStoreKind;
+        if (GUI::Toggle(Place(kLeft + kind * kTabWidth, -214, kTabWidth, 48), isOpen, LevelStore::kFolderNames[kind],
+                        Style("tab")) != isOpen)
+            Selection->OpenList(kind);
+    }
+}
+
+/// Where name and author don't both fit, the author gives way first.
+void MainMenu::DrawLevelTitle() const {
+    constexpr float kNarrowestAuthor = 80, kRoom = kWidth - 12;
+    const Rectf row = Place(kLeft, -152, kWidth, 30);
+    const GUIStyle &nameStyle = Style("bold"), &authorStyle = Style("smallRight");
+    const std::string& author = Selection->GetAuthor();
+    const std::string name = Shorten(Selection->GetDisplayName(), nameStyle, author.empty() ? kWidth : kRoom - kNarrowestAuthor);
+    GUI::Label(row, name, nameStyle);
+    if (!author.empty())
+        GUI::Label(row, Shorten("by: " + author, authorStyle, kRoom - nameStyle.CalcSize(name).x), authorStyle);
+}
+
+/// Its place in the list and the player's best time.
+void MainMenu::DrawLevelFacts() const {
+    if (Selection->GetState() == State::NoLevels) return;
+    const Rectf row = Place(kLeft, -120, kWidth, 22);
+    GUI::Label(row, FormatString("%d of %d", GameState::SelectedLevelName + 1, Selection->GetCount()), Style("small"));
+    if (const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName))
+        GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
+}
+
+void MainMenu::DrawPreview() {
+    const Rectf picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
+    const bool isReady = Selection->GetState() == State::Ready;
+    {
+        const GUI::ColorScope tint(isReady ? ColorRGBAf::kWhite : kDimmed);
+        const Texture* preview = Selection->GetPreview();
+        GUI::DrawImage(picture, preview ? preview : PlaceholderImage.Get(), ImageScaleMode::ScaleAndCrop);
+    }
+    GUI::DrawImage(frame, FrameImage);
+    if (!isReady) return GUI::Label(picture, DescribeTrouble(Selection->GetState()), Style("centered"));
+    if (GameState::BestTimes.Find(GameState::PlayerName)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
+    if (GUI::Button(frame, {}, PlayStyle)) PauseMenu::PlayRequested = true;
+}
+
+void MainMenu::DrawListControls() {
+    const int last = std::max(Selection->GetCount() - 1, 0);
+    if (ArrowButton(-410, PreviousImage, GameState::SelectedLevelName > 0)) Selection->Step(-1);
+    if (ArrowButton(-140, NextImage, GameState::SelectedLevelName < last)) Selection->Step(1);
+    const GUI::EnabledScope enabled(last > 0);
+    const float slider = GUI::HSlider(Place(kLeft, 83, kWidth, 24), GameState::SelectedLevelName, 0, last);
+    Selection->Select(Convert::ToInteger(Mathf::Round(slider)));
+}
+
+void MainMenu::DrawVolumes() {
+    GUI::Label(Place(kLeft, 140, kWidth, 30), "Sound");
+    GameState::SoundVolume = GUI::HSlider(Place(kLeft, 173, kWidth, 24), GameState::SoundVolume, 0, 1);
+    GUI::Label(Place(kLeft, 220, kWidth, 30), "Music");
+    GameState::MusicVolume = GUI::HSlider(Place(kLeft, 253, kWidth, 24), GameState::MusicVolume, 0, kLoudestMusic);
+}
+
+/// The bikes themselves stand in the scene, below it.
+void MainMenu::DrawBikeTitle() const {
+    GUI::Box(Place(-44, -268, 500, 56));
+    const Rectf row = Place(-20, -255, 452, 30);
+    GUI::Label(row, "Bike", Style("title"));
+    GUI::Label(Place(46, -254, 200, 30), kBikeNames[GameState::SelectedBike]);
+    GUI::Label(row, "Click a bike to change", Style("smallRight"));
+}
+
+void MainMenu::DrawLandscapes() {
+    const Rectf choices = Place(-20, 106, 150, 174);
+    GUI::Label(Place(-20, 66, 200, 30), "Landscape", Style("title"));
+    GUI::Box(choices, {}, Style("well"));
+    GameState::SelectedLevel = GUI::ButtonGrid(choices, GameState::SelectedLevel, kLandscapeNames, 1, Style("tab"));
+}
+
+void MainMenu::DrawOptions() {
+    const auto toggle = [](float y, bool& option, std::string_view caption) {
+        option = GUI::Toggle(Place(200, y, 240, 28), option, caption);
+    };
+    GUI::Label(Place(200, 66, 200, 30), "Options", Style("title"));
+    toggle(121, GameState::OptionA, "Show introduction");
+    toggle(179, GameState::OptionB, "Show touch areas");
+    toggle(237, GameState::ControlLayout, "Swap the controls");
+}
+
+IMPLEMENT_SCRIPT(MainMenu)
