@@ -8,8 +8,8 @@ namespace {
 
 constexpr std::string_view kIdleAnimName = "Flap", kActionAnimName = "Glide";
 constexpr float kLowest = 0.75f * GameState::SceneryValueB;
-constexpr float kWobble = 0.1f;    ///< of a turn's axis
-constexpr float kMostSlant = 20;   ///< degrees
+constexpr float kWobble = 0.1f;  ///< of a turn's axis
+constexpr float kMostSlant = 20; ///< degrees
 constexpr float kActionSpeed = 2;
 constexpr float kActionEnds = 0.1f; ///< the share at either end of the action that isn't waited for
 

@@ -16,8 +16,7 @@ const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(
 
 /// A server orders its levels by a letter in front, which shows as a number: "C-Big Jump" is "3-Big Jump".
 std::string MakeDisplayLabel(const std::string& name) {
-    const auto isLetter = [](char letter) { return ToLower(letter) != ToUpper(letter); };
-    const bool isNumbered = name.size() > 1 && isLetter(name[0]) && !isLetter(name[1]) && name[1] > 0;
+    const bool isNumbered = name.size() > 1 && ToLower(name[0]) != ToUpper(name[0]) && name[1] == '-';
     return isNumbered ? Convert::ToText(name[0] - 'A' + 1) + name.substr(1) : name;
 }
 
@@ -41,7 +40,8 @@ void LevelSelection::Update() {
 /// The chosen level stays chosen when its list has changed, unless it is no longer there.
 void LevelSelection::FollowList() {
     const int index = GameState::SelectedLevelName;
-    if (m_State == State::NoLevels ? GetCount() == 0 : index < GetCount() && GetOpenList()[index] == GameState::PlayerName)
+    if (m_State == State::NoLevels ? GetCount() == 0
+                                   : index < GetCount() && GetOpenList()[index] == GameState::PlayerName)
         return;
     LevelFileList::SelectLevelFile();
     ShowPreview();

@@ -6,8 +6,8 @@
 /// The page about the game: what it is, how levels are swapped, pictures that take turns, and links to the web.
 class LinkButtons : public Script {
 public:
-    ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
-    Ref<Texture> ImageA, ImageB;     ///< of the first and the last page; the one between has a caption
+    ScriptArray<Ref<GUISkin>> Skins;            ///< by landscape
+    Ref<Texture> ImageA, ImageB;                ///< of the first and the last page; the one between has a caption
     std::string WebsiteAddress, SupportAddress; ///< without one, its button isn't shown
     SCRIPT_FIELDS(Skins, ImageA, ImageB, WebsiteAddress, SupportAddress)
 

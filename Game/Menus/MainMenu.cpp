@@ -92,7 +92,8 @@ void MainMenu::DrawLevelTitle() const {
     const Rectf row = Place(kLeft, -152, kWidth, 30);
     const GUIStyle &nameStyle = Style("bold"), &authorStyle = Style("smallRight");
     const std::string& author = Selection->GetAuthor();
-    const std::string name = Shorten(Selection->GetDisplayName(), nameStyle, author.empty() ? kWidth : kRoom - kNarrowestAuthor);
+    const std::string name =
+        Shorten(Selection->GetDisplayName(), nameStyle, author.empty() ? kWidth : kRoom - kNarrowestAuthor);
     GUI::Label(row, name, nameStyle);
     if (!author.empty())
         GUI::Label(row, Shorten("by: " + author, authorStyle, kRoom - nameStyle.CalcSize(name).x), authorStyle);
@@ -142,7 +143,7 @@ void MainMenu::DrawBikeTitle() const {
     GUI::Box(Place(-44, -268, 500, 56));
     const Rectf row = Place(-20, -255, 452, 30);
     GUI::Label(row, "Bike", Style("title"));
-    GUI::Label(Place(46, -254, 200, 30), kBikeNames[GameState::SelectedBike]);
+    GUI::Label(Place(46, -255, 200, 30), kBikeNames[GameState::SelectedBike]);
     GUI::Label(row, "Click a bike to change", Style("smallRight"));
 }
 
