@@ -60,7 +60,6 @@ using GameScripts = ScriptList<
     class LocalOffsetFollower,
     class NamedPartHandler,
     class LinkButtons,
-    class LocalOffsetFollower,
     class MainMenu,
     class MenuScenery,
     class MenuStage,
