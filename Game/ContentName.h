@@ -2,7 +2,6 @@
 // object shows there and not in the middle of a ride.
 #pragma once
 
-#include <source_location>
 #include <string_view>
 #include <vector>
 
@@ -16,11 +15,13 @@ struct ContentName {
 
     Kind kind;
     std::string_view text;
-    std::source_location place;
+    // Where it is declared. A std::source_location in an inline constant doesn't link with GCC 12's address sanitiser.
+    const char* file;
+    int line;
 
-    constexpr ContentName(Kind nameKind, std::string_view name,
-                          std::source_location where = std::source_location::current())
-        : kind(nameKind), text(name), place(where) {}
+    constexpr ContentName(Kind nameKind, std::string_view name, const char* inFile = __builtin_FILE(),
+                          int inLine = __builtin_LINE())
+        : kind(nameKind), text(name), file(inFile), line(inLine) {}
     constexpr operator std::string_view() const { return text; }
 };
 

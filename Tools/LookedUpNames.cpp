@@ -31,7 +31,7 @@ void LookedUpNames::Check(std::span<const ContentName> lookedUp, ContentErrors& 
         const bool ignoresCase = name.kind == ContentName::kScene || name.kind == ContentName::kResource;
         const std::string text(name.text);
         if (std::ranges::count(names, ignoresCase ? ToLowerCopy(text) : text) == 0)
-            errors.Add(name.place.file_name(), static_cast<int>(name.place.line()),
+            errors.Add(name.file, name.line,
                        "The content has no " + std::string(kKinds[name.kind]) + " '" + text + "'." +
                            SuggestName(text, names));
     }

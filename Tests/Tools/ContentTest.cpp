@@ -541,7 +541,7 @@ ResourceManager: {m_Container: {things/Bike: Prefabs/Bike}})");
     EXPECT_THAT(Build(), IsEmpty());
 
     m_LookedUp = {{kObject, "wheel"}, {kObject, "Flag"}, {kTag, "Finish"}, {kScene, "Start"}, {kResource, "Bike"}};
-    const std::string place = "ContentTest.cpp:" + std::to_string(m_LookedUp[0].place.line());
+    const std::string place = "ContentTest.cpp:" + std::to_string(m_LookedUp[0].line);
     EXPECT_THAT(Build(), testing::UnorderedElementsAre(
                              HasSubstr(place + ": The content has no game object 'wheel'. Did you mean 'Wheel'?"),
                              HasSubstr("no game object 'Flag'"), HasSubstr("no tag 'Finish'"),

@@ -75,5 +75,5 @@ TEST(ContentNames, ADeclaredNameIsListedForTheCheckWithItsPlace) {
     const auto found = std::ranges::find(names, GameTexts::kMainCameraTag.text, &ContentName::text);
     ASSERT_NE(found, names.end());
     EXPECT_EQ(found->kind, ContentName::kTag);
-    EXPECT_THAT(found->place.file_name(), testing::EndsWith("GameTexts.h"));
+    EXPECT_THAT(found->file, testing::EndsWith("GameTexts.h"));
 }
