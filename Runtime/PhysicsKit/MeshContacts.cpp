@@ -82,6 +82,13 @@ bool IsOutward(const CollisionMeshData& mesh, const MeshTriangle& triangle, cons
     return FallsAway(mesh, triangle, farthest, direction);
 }
 
+/// For the surface of a convex solid.
+bool IsWithin(const CollisionMeshData& solid, const btVector3& point) {
+    return std::ranges::all_of(solid.triangles, [&](const MeshTriangle& triangle) {
+        return triangle.normal.dot(point - triangle.corners[0]) <= 0;
+    });
+}
+
 } // namespace
 
 std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& mesh, const btConvexShape& shape,
@@ -169,6 +176,10 @@ void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& rou
         const float t = i == 0 ? from : to;
         const btVector3 middle = round.ends[0].lerp(round.ends[1], t);
         const float height = heights[0] + (heights[1] - heights[0]) * t;
+        // Whatever lies on a thin board is behind the board's underside too.
+        if (height < 0 && m_Mesh->isSolid && !IsWithin(*m_Mesh, middle) &&
+            !IsWithin(*m_Mesh, round.ends[0].lerp(round.ends[1], (from + to) / 2)))
+            continue;
         const bool isInFront = IsInFront(triangle, middle);
         Add({middle - triangle.normal * height, isInFront ? triangle.normal : -triangle.normal,
              (isInFront ? height : -height) - round.radius, triangle.sourceIndex, true, height < 0});

@@ -131,3 +131,17 @@ TEST_P(CrestRollingTest, IsNotKickedByTheEdge) {
 INSTANTIATE_TEST_SUITE_P(Tyres, CrestRollingTest,
                          testing::Combine(testing::Values(Ride{"Slow", Crest, 4, 20}, Ride{"Fast", Crest, 90, 20}),
                                           testing::Bool()));
+
+/// The wheel reaches down to the board's underside, and is behind that without being in the board.
+TEST_F(PhysicsTest, AWheelRollsOverABoardThatIsThinnerThanItsRadius) {
+    AddFloor();
+    AddStatic(BoxGeometry{{50, 1, 20}}, {100, 1, 0});
+    const ActorId wheel = AddBody(SphereGeometry{kRadius}, {0, kRadius, 0});
+    scene.SetVelocity(wheel, {30, 0, 0});
+    for (int step = 0; step < 600; ++step) {
+        scene.Step(kStep);
+        const Vector3f position = scene.GetPose(wheel).position;
+        ASSERT_GT(position.y, kRadius + (std::abs(position.x - 100) < 50 ? 2 : 0) - 0.5f) << "at " << position.x;
+    }
+    EXPECT_GT(scene.GetPose(wheel).position.x, 150);
+}
