@@ -85,6 +85,7 @@ void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
 void BenchmarkRide();
+void BenchmarkEditor();
 void BenchmarkStartUp();
 
 static constexpr Benchmark kBenchmarks[] = {
@@ -104,6 +105,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},
     {"Ride", BenchmarkRide},
+    {"Editor", BenchmarkEditor},
     {"Start-up", BenchmarkStartUp},
 };
 

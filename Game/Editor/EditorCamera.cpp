@@ -24,7 +24,8 @@ float ReadKeys(std::string_view lessKey, std::string_view moreKey, float otherwi
 }
 
 float EaseInto(float value, float limit) {
-    return Mathf::Lerp(value, Mathf::Clamp(value, -limit, limit), kReturnRate * Time::GetDeltaTime());
+    const float goal = Mathf::Clamp(value, -limit, limit);
+    return Mathf::Abs(value - goal) < 1 ? goal : Mathf::Lerp(value, goal, kReturnRate * Time::GetDeltaTime());
 }
 
 } // namespace

@@ -3,35 +3,18 @@
 // time goes.
 
 #include "Benchmarks/Allocations.h"
-#include "Benchmarks/Pairs.h"
+#include "Benchmarks/Game/RunningGame.h"
 #include "Game/GameState.h"
-#include "Platform/Clock.h"
-#include "Platform/Folders.h"
 #include "Runtime/Engine/FrameProfile.h"
-#include "Runtime/Engine/Player.h"
-#include "Tests/DataFolder.h"
-
-#include <GLES/gl.h>
 
 #include <algorithm>
-#include <cstdlib>
-
-#include <sched.h>
 
 namespace {
 
 constexpr const char* kLandscapes[GameState::kLandscapeCount] = {"mountain", "desert", "volcano"};
 constexpr size_t kLongestRide = 900, kFramesOfFireworks = 45;
 
-void KeepToTwoCores() {
-    cpu_set_t cores;
-    sched_getaffinity(0, sizeof cores, &cores);
-    for (int core = CPU_SETSIZE - 1; CPU_COUNT(&cores) > 2; --core) CPU_CLR(core, &cores);
-    sched_setaffinity(0, sizeof cores, &cores);
-    setenv("LP_NUM_THREADS", "2", true);
-}
-
-class Game {
+class Game : public RunningGame {
 public:
     Game() {
         while (!GameState::IsRideLive()) RunFrame();
@@ -48,28 +31,13 @@ public:
 
     /// Calls `runFrame` from the start to the flag.
     void Ride(const std::function<void()>& runFrame) {
-        m_Player->GetEvents().Push(KeyEvent{kKeyUp, true});
+        Send(KeyEvent{kKeyUp, true});
         for (size_t frame = 0; !GameState::Finished; ++frame) {
             if (frame == kLongestRide) throw std::runtime_error("The bike didn't arrive.");
             runFrame();
         }
-        m_Player->GetEvents().Push(KeyEvent{kKeyUp, false});
+        Send(KeyEvent{kKeyUp, false});
     }
-
-    /// In milliseconds.
-    double RunFrame() {
-        m_Clock.Advance(1.0 / 30);
-        return MillisecondsOf([&] {
-            m_Player->RunFrame();
-            glFinish();
-        });
-    }
-
-private:
-    const DataFolder m_Data;
-    const OtherHome m_Home;
-    DrivenClock m_Clock;
-    const std::unique_ptr<Player> m_Player = Player::Start(m_Data.GetPath());
 };
 
 void TimeFrames(Game& game, const std::string& name) {
@@ -107,9 +75,6 @@ void SplitFrames(Game& game, const std::string& name) {
 
 void BenchmarkRide() {
     const bool isGLIdle = IsGLIdle();
-    setenv("SDL_VIDEODRIVER", "offscreen", true);
-    setenv("MESA_SHADER_CACHE_DISABLE", "true", true); // as in a player's first run
-    KeepToTwoCores();
     {
         Game game;
         for (int landscape = 0; landscape < GameState::kLandscapeCount; ++landscape) {

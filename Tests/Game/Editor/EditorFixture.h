@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Game/Editor/GameHud.h"
+#include "Game/Objects/Things.h"
+#include "Tests/Game/RideFixture.h"
+
+/// The real editor, and a user with a mouse and keys. Pixels count from the top left.
+class EditorFixture : public RideFixture {
+protected:
+    enum Kind { kCrate = 0, kPlank = 1, kRamp = 3, kBridge = 10 };
+    static constexpr Vector2 kMenuTab = {432, 26}, kEditorTab = {592, 26};
+
+    void SetUp() override;
+
+    void Click(Vector2 pixel);
+    void Click(Tool tool);
+    /// One of the buttons at the bottom of a notice.
+    void ClickNotice(int index, int count);
+    /// Through the points, and slowly enough for a thing to follow.
+    void Stroke(const std::vector<Vector2>& pixels);
+    void Key(int key);
+
+    void EnterEditor();
+    /// Gentle hills, with the first landscape.
+    void DrawGround();
+    /// From the palette. Null when none was made.
+    Ref<EditableObject> Place(int kind, const Vector3& point);
+    void Drag(const Ref<EditableObject>& thing, const Vector3& to);
+    void SaveAs(const std::string& name);
+    /// By its row in a list.
+    void Open(int kind, int row);
+
+    static Vector2 ToPixel(const Vector3& point);
+    static Vector2 ToPixel(const Ref<EditableObject>& thing);
+    static GameHud& GetHud();
+    static EditedLevel& GetLevel() { return *GetHud().Level; }
+    /// Of the scene itself, not of what the editor has noted.
+    static ScriptArray<LevelObjectRecord> RecordScene();
+    static LevelStore ReadOwn(const std::string& fileName);
+};

@@ -1,0 +1,268 @@
+#include "Game/Editor/EditorCamera.h"
+#include "Game/Levels/LevelFileList.h"
+#include "Game/Levels/ThingName.h"
+#include "Runtime/Graphics/QualitySettings.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/Game/Editor/EditorFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+using testing::Contains;
+using testing::HasSubstr;
+
+namespace {
+
+using Editor = EditorFixture;
+
+Vector3 GetPosition(const Ref<EditableObject>& thing) { return thing->GetTransform().GetPosition(); }
+Vector3 GetView() { return Camera::GetMain()->GetPosition(); }
+size_t CountObjects() { return Object::FindAllDerivedObjects(Object::kClassID).size(); }
+
+void ExpectSameThings(const ScriptArray<LevelObjectRecord>& actual, const ScriptArray<LevelObjectRecord>& expected) {
+    ASSERT_EQ(actual.size(), expected.size());
+    for (int i = 0; i < actual.GetLength(); ++i) {
+        SCOPED_TRACE(expected[i].Name);
+        const ThingName a = *ThingName::Parse(actual[i].Name), b = *ThingName::Parse(expected[i].Name);
+        EXPECT_EQ(std::tie(a.kind, a.serial, actual[i].Flag, actual[i].Scale),
+                  std::tie(b.kind, b.serial, expected[i].Flag, expected[i].Scale));
+        EXPECT_LT(Distance(actual[i].Position, expected[i].Position), 0.01f);
+        EXPECT_NEAR(std::remainder(actual[i].Euler.z - expected[i].Euler.z, 360), 0, 0.01f);
+        EXPECT_LT(Distance(a.farEnd.value_or(ThingName::FarEnd()).position,
+                           b.farEnd.value_or(ThingName::FarEnd()).position), 0.01f);
+    }
+}
+
+} // namespace
+
+TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
+    DrawGround();
+    ASSERT_EQ(GameState::GroundPoints.size(), 111u);
+
+    const Ref<EditableObject> ramp = Place(kRamp, {-1000, -300, 0});
+    ASSERT_TRUE(ramp);
+    EXPECT_EQ(GetPosition(ramp), GameState::GroundPoints[30]) << "Below the ground it rests on it";
+    EXPECT_FALSE(ramp->Dynamic);
+
+    const Ref<EditableObject> plank = Place(kPlank, {0, 500, 0});
+    Drag(plank, {300, 700, 0});
+    for (const Tool tool : {Tool::Rotate, Tool::Scale, Tool::Fix}) Click(tool);
+    EXPECT_LT(Distance(GetPosition(plank), {300, 700, 0}), 1);
+    EXPECT_NEAR(plank->GetTransform().GetEulerAngles().z, 337.5f, 0.01f);
+    EXPECT_EQ(plank->GetTransform().GetLocalScale().x, 100);
+    EXPECT_FALSE(plank->Dynamic);
+
+    const Ref<EditableObject> bridge = Place(kBridge, {800, 600, 0});
+    Drag(bridge->GetOtherEnd(), {1180, 600, 0});
+    EXPECT_NEAR(Distance(GetPosition(bridge), GetPosition(bridge->GetOtherEnd())), 26.6f + 7 * 52.5f, 0.1f);
+
+    const Ref<EditableObject> first = Place(kCrate, {-1500, 500, 0}), second = Place(kCrate, {-1300, 500, 0});
+    Hold({kKeyLeftShift});
+    Click(ToPixel(first));
+    Hold({});
+    Drag(first, {-1500, 800, 0});
+    EXPECT_LT(Distance(GetPosition(second), {-1300, 800, 0}), 1);
+    Key(kKeyDelete);
+    EXPECT_FALSE(first || second);
+
+    Place(kCrate, {-2100, 500, 0}); // falls behind the bike
+    const ScriptArray<LevelObjectRecord> things = RecordScene();
+    Click(Tool::Ride);
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    Hold({kKeyUp});
+    ASSERT_TRUE(RideUntil([] { return GetBike().GetPosition().x > -1900; }));
+    Hold({});
+    Key(kKeyEscape);
+    EXPECT_FALSE(GameState::Running);
+    EXPECT_EQ(GetView(), GameState::kOverviewPosition);
+    ExpectSameThings(RecordScene(), things);
+
+    SaveAs("Big Jump");
+    EXPECT_TRUE(GetLevel().IsUploadReady());
+    ExpectSameThings(ReadOwn("Big_Jump").Records, things);
+
+    Click(kMenuTab);
+    Click(Vector2{370, 194});
+    Click(Vector2{262, 374});
+    ASSERT_TRUE(RideUntil([] { return GameState::Running; }));
+    Camera::GetMain()->SetEnabled(false);
+    Hold({kKeyUp});
+    EXPECT_TRUE(RideUntil([] { return GameState::Finished; }));
+}
+
+TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
+    const std::vector<Vector2> strokes[] = {
+        {{512, 384}},                                       // a click
+        {{40, 384}, {60, 200}, {300, 200}},                 // from the start marker, which comes along
+        {{200, 640}, {210, 130}, {220, 640}, {890, 130}},   // too steep
+        {{700, 300}, {200, 400}, {1020, 10}, {800, 760}},   // backwards, and over both bars
+    };
+    for (const std::vector<Vector2>& stroke : strokes) {
+        Stroke(stroke);
+        ASSERT_TRUE(GameState::EditMode);
+        LevelStore level = GetLevel().GetRecorded();
+        level.LevelName = "Drawn";
+        EXPECT_EQ(level.FindFault(), "");
+        EXPECT_EQ(level.Points.front(), GetLevel().Drawing->StartMarker->GetPosition());
+        EXPECT_EQ(level.Points.back(), GetLevel().Drawing->EndMarker->GetPosition());
+        for (int i = 1; i < level.Points.GetLength(); ++i)
+            EXPECT_LT(std::abs(level.Points[i].y - level.Points[i - 1].y), 70) << "Sixty degrees";
+        Click(Tool::Clear);
+        EXPECT_FALSE(GameState::EditMode);
+    }
+    Stroke({{400, 740}, {500, 400}});
+    EXPECT_FALSE(GameState::EditMode) << "A stroke from the toolbar draws nothing";
+}
+
+TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds) {
+    DrawGround();
+    const Vector2 pixel = ToPixel(Vector3{1500, 200, 0});
+    Send(HoverEvent{pixel});
+    Send(WheelEvent{{0, 30}});
+    RunFrames(2);
+    EXPECT_NEAR(GetView().z, GameState::CameraParamA, 0.01f);
+    EXPECT_LT((ToPixel(Vector3{1500, 200, 0}) - pixel).Length(), 1);
+
+    Hold({kKeyRight});
+    RunFrames(25);
+    Hold({});
+    RunFrames(15);
+    EXPECT_NEAR(GetView().x, GameState::DragLimitB, 1);
+}
+
+TEST_F(Editor, LandscapesAndThingsThrownAwayUseUpNothing) {
+    DrawGround();
+    for (int kind = 0; kind < 20; kind += 5) Place(kind, {-1500.0f + 150 * kind, 300, 0});
+    const ScriptArray<LevelObjectRecord> things = RecordScene();
+    for (int i = 0; i < 3; ++i) Click(Tool::Scenery);
+    const int weight = GameState::ObjectCounter;
+    const size_t objects = CountObjects();
+
+    for (int i = 0; i < 9; ++i) Click(Tool::Scenery);
+    Drag(Place(kBridge, {0, 800, 0})->GetOtherEnd(), {0, -1700, 0}); // onto the toolbar
+    Click(Vector2{320, 710});
+    ExpectSameThings(RecordScene(), things);
+    EXPECT_EQ(GameState::ObjectCounter, weight);
+    EXPECT_EQ(CountObjects(), objects);
+}
+
+TEST_F(Editor, ShippedLevelsComeThroughUnchanged) {
+    const ScriptArray<std::string> names = LevelFileList::List(LevelStore::kBuiltIn);
+    for (const std::string& name : names) {
+        SCOPED_TRACE(name);
+        LevelStore level(ToLevelFileName(name));
+        ASSERT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
+        GetLevel().Build(level, EditedLevel::Source::OtherFile);
+        RunFrames(2);
+        GetLevel().NoteChange();
+        GetLevel().Record();
+        EXPECT_EQ(GetLevel().GetRecorded().Points, level.Points);
+        ExpectSameThings(GetLevel().GetRecorded().Records, level.Records);
+    }
+    GetLevel().Clear();
+    Open(LevelStore::kBuiltIn, 0);
+    EXPECT_FALSE(GetLevel().IsUploadReady()) << "It is not the player's";
+    SaveAs("Copy");
+    EXPECT_EQ(ReadOwn("Copy").Points, GameState::GroundPoints);
+}
+
+TEST_F(Editor, ASaveThatFailsSaysSoAndChangesNothing) {
+    DrawGround();
+    Place(kCrate, {0, 300, 0});
+    Key('x');
+    const Vector3 view = GetView();
+    GetManager<QualitySettings>()->SetCurrentLevel(0);
+
+    for (const std::string name : {"", "  ", "/."}) {
+        SaveAs(name);
+        EXPECT_TRUE(GameState::EditToolA) << name;
+    }
+    const std::string folder = LevelStore::GetFolder(LevelStore::kOwn);
+    ASSERT_TRUE(RemovePath(folder) && WriteBufferToNewFile("", 0, folder)); // stops even root
+    SaveAs("Hills");
+    EXPECT_THAT(TakeMessages(), Contains(HasSubstr("wasn't saved")));
+    EXPECT_TRUE(GameState::EditToolA && GetLevel().HasUnsavedWork());
+    EXPECT_FALSE(GetLevel().IsUploadReady());
+    EXPECT_EQ(GetView(), view);
+    EXPECT_EQ(GetManager<QualitySettings>()->GetCurrentLevel(), 0);
+
+    RemovePath(folder);
+    SaveAs("../Hü#gel;");
+    EXPECT_FALSE(GameState::EditToolA);
+    EXPECT_EQ(ReadOwn("Hügel").Records.size(), 1u) << "Backspace in a name removes no thing";
+}
+
+TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) {
+    DrawGround();
+    Place(kBridge, {0, 300, 0});
+    const ScriptArray<LevelObjectRecord> things = RecordScene();
+
+    ASSERT_TRUE(WriteBufferToNewFile("\x03" "Bad", 4, LevelStore("Bad").GetFilePath(LevelStore::kOwn)));
+    Open(LevelStore::kOwn, 0);
+    EXPECT_TRUE(GameState::IsNoticeShown());
+    EXPECT_THAT(TakeMessages(), Contains(HasSubstr("'Bad' can't be read")));
+    ClickNotice(0, 1);
+
+    Open(LevelStore::kBuiltIn, 0);
+    ClickNotice(0, 2);
+    Click(Tool::Clear);
+    Key(kKeyEscape);
+    EXPECT_FALSE(GameState::IsNoticeShown());
+    ExpectSameThings(RecordScene(), things);
+
+    Click(kMenuTab);
+    EnterEditor();
+    ExpectSameThings(RecordScene(), things);
+    Place(kCrate, {-500, 300, 0});
+    SetUp();
+    EXPECT_EQ(RecordScene().size(), 2u);
+
+    Click(Tool::Clear);
+    ClickNotice(1, 2);
+    SetUp();
+    EXPECT_FALSE(GameState::EditMode);
+}
+
+/// EDITOR_FRAMES=100000 makes it the long run.
+TEST_F(Editor, RandomTouchesAndKeysBreakNothingAndLeaveAWayOut) {
+    const char* const asked = std::getenv("EDITOR_FRAMES");
+    const int frames = asked ? std::atoi(asked) : 400;
+    std::mt19937 random(frames);
+    const auto pick = [&](int count) { return static_cast<int>(random() % count); };
+    const auto pickPixel = [&]() -> Vector2 {
+        const int where = pick(3);
+        if (const auto things = Things::FindAll(); where == 0 && !things.empty() && !GameState::Running)
+            return ToPixel(things[pick(things.GetLength())]);
+        return Vector2(pick(1024), where == 1 ? 685 + pick(80) : 60 + pick(620));
+    };
+    constexpr int kKeys[] = {kKeyUp, kKeyDown, kKeyLeft, kKeyRight, kKeyLeftShift, kKeyLeftCtrl, kKeyEscape,
+                             kKeyDelete, kKeyReturn, kKeyTab, 'b', 'x', 'z', 'z'};
+    std::array<bool, 2> isDown = {};
+    DrawGround();
+    for (int frame = 0; frame < frames; ++frame) {
+        const int action = pick(20), finger = pick(12) == 0 || isDown[1];
+        const Vector2 pixel = pickPixel();
+        if (action < 5) {
+            isDown[finger] = !isDown[finger];
+            Touch(isDown[finger] ? kTouchBegan : kTouchEnded, pixel.x, pixel.y, finger);
+            if (isDown[finger] && pick(2)) Touch(kTouchEnded, pixel.x, pixel.y, finger), isDown[finger] = false;
+        }
+        if (action >= 5 && action < 10 && isDown[finger]) Touch(kTouchMoved, pixel.x, pixel.y, finger);
+        if (action == 10) Hold({kKeys[pick(std::size(kKeys))]});
+        if (action == 11) Send(WheelEvent{Vector2(0, pick(5) - 2)});
+        if (action == 12) Send(TextEvent{pick(2) ? "ä/" : " "});
+        RunFrames();
+        ASSERT_THAT(TakeMessages(), testing::IsEmpty()) << "Frame " << frame;
+        ASSERT_LE(GameState::ObjectCounter, GameState::HudSetting);
+        if (frame % 10'000 == 9'999)
+            std::cout << frame << ": " << CountObjects() << " objects, " << GameState::ObjectCounter << " things\n";
+    }
+    for (const int finger : {0, 1}) Touch(kTouchCancelled, 0, 0, finger);
+    Hold({});
+    RunFrames(10);
+    for (int i = 0; i < 3; ++i) Key(kKeyEscape);
+    EXPECT_TRUE(GameState::IsEditorAtWork());
+    EXPECT_FALSE(GameState::LevelModified || EditorCamera::TouchTaken);
+    ExpectSameThings(RecordScene(), GetLevel().GetRecorded().Records);
+}
