@@ -12,15 +12,17 @@ namespace {
 
 constexpr float kNearestDepth = GameState::CameraParamA;
 constexpr float kNarrowestAspect = 4.0f / 3; ///< that shows the whole level from GameState::kOverviewPosition
-// A pixel of a finger's way, as a share of the full speed.
-constexpr float kNearestPanRate = 0.01f, kPanRatePerDepth = 1 / 25'000.0f, kPinchRate = 0.1f;
-constexpr float kWheelShare = 0.2f; ///< of the way to the level, for a notch
-constexpr float kReturnRate = 2;    ///< into the limits
+constexpr float kPinchDepth = 8;             ///< for each pixel between two fingers
+constexpr float kWheelShare = 0.2f;          ///< of the way to the level, for a notch
+constexpr float kReturnRate = 2;             ///< into the limits
 constexpr float kWorkingDepth = -1100, kGlideSpeed = 700;
 
-/// A held key counts in place of the fingers.
-float ReadKeys(std::string_view lessKey, std::string_view moreKey, float otherwise) {
-    return Input::GetKey(lessKey) ? -1 : Input::GetKey(moreKey) ? 1 : otherwise;
+Vector3 ReadKeys() {
+    const auto read = [](std::string_view lessKey, std::string_view moreKey) {
+        return Input::GetKey(lessKey) ? -1.0f : Input::GetKey(moreKey) ? 1.0f : 0.0f;
+    };
+    const Vector3 move = {read("left", "right"), read("down", "up"), read(GameTexts::kZoomKey, GameTexts::kZoomInKey)};
+    return move * (Time::GetDeltaTime() * GameState::CameraParamD);
 }
 
 float EaseInto(float value, float limit) {
@@ -47,14 +49,11 @@ void EditorCamera::Update() {
     if (!GameState::IsEditorAtWork()) return;
     if (!RenderSettings::GetSkybox()) return ShowWholeLevel();
 
-    const Vector3 fingers = ReadFingers();
-    const Vector3 move = {ReadKeys("left", "right", fingers.x), ReadKeys("down", "up", fingers.y),
-                          ReadKeys(GameTexts::kZoomKey, GameTexts::kZoomInKey, fingers.z)};
     Vector3 position = GetTransform().GetPosition();
     // Whoever sees the whole level still does when the window gets another shape.
     const float farthest = GetOverviewPosition().z;
     if (position.z == std::exchange(m_FarthestDepth, farthest)) position.z = farthest;
-    const Vector3 way = move * (Time::GetDeltaTime() * GameState::CameraParamD) + ReadWheel();
+    const Vector3 way = ReadKeys() + ReadFingers() + ReadWheel();
     if (way != Vector3::kZero || EditorPointer::IsHeld()) m_GlideGoal.reset();
     GetTransform().SetPosition(KeepInLimits(position + way + Glide()));
 }
@@ -80,11 +79,12 @@ Vector3 EditorCamera::ReadFingers() {
     if (touchCount == 2) {
         const float distance = (Input::GetTouch(0).position - Input::GetTouch(1).position).Length();
         const float before = std::exchange(m_LastPinchDistance, distance);
-        return {0, 0, before == 0 ? 0 : (distance - before) * kPinchRate};
+        return {0, 0, before == 0 ? 0 : (distance - before) * kPinchDepth};
     }
     if (touchCount != 1 || !m_IsPanning || Input::GetTouch(0).phase != kTouchMoved) return {};
-    const float rate = kNearestPanRate + (kNearestDepth - GetTransform().GetPosition().z) * kPanRatePerDepth;
-    return ToVector3(Input::GetTouch(0).deltaPosition) * -rate;
+    const Touch touch = Input::GetTouch(0); // the level stays under it
+    return EditorPointer::ToLevelPoint(touch.position - touch.deltaPosition) -
+           EditorPointer::ToLevelPoint(touch.position);
 }
 
 Vector3 EditorCamera::ReadWheel() const {

@@ -3,9 +3,9 @@
 #include "Game/Editor/Callout.h"
 #include "Game/Editor/EditorPointer.h"
 #include "Game/Editor/EditorToolbar.h"
-#include "Game/Editor/HudWindow.h"
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
+#include "Game/Support/SkinStyle.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ void PointAt(const Rect& place, std::string_view text) {
     const float barTop = static_cast<float>(Screen::GetHeight()) - EditorPointer::kToolbarHeight;
     if (Event::GetCurrent().mousePosition.y >= barTop) return;
     const float bounce = kBounceHeight * Mathf::Abs(Mathf::Sin(kBounceRate * Time::GetTime()));
-    DrawCallout({place.x + place.width / 2, barTop - bounce}, text, HudStyle("accent"));
+    DrawCallout({place.x + place.width / 2, barTop - bounce}, text, Style("accent"));
 }
 
 } // namespace

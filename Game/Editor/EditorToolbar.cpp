@@ -2,9 +2,9 @@
 
 #include "Game/Editor/Callout.h"
 #include "Game/Editor/EditorPointer.h"
-#include "Game/Editor/HudWindow.h"
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
+#include "Game/Support/SkinStyle.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
 bool ToolButton(const Rect& place, const ToolLook& look, const ToolIcons& icons) {
     ShowTip(place, look.tip);
     const GUI::EnabledScope enabled(look.isEnabled);
-    return GUI::Toggle(place, look.isOn, icons[look.icon], HudStyle("tab")) != look.isOn;
+    return GUI::Toggle(place, look.isOn, icons[look.icon], Style("tab")) != look.isOn;
 }
 
 } // namespace
@@ -87,14 +87,14 @@ Rect EditorToolbar::GetPalettePlace() {
     return {left, before.y, GetPlace(Tool::Fix).x - 3 * kGroupGap - left, ThingPalette::kHeight};
 }
 
-std::optional<Tool> EditorToolbar::Draw(EditedLevel& level, const ToolIcons& icons) {
+std::optional<Tool> EditorToolbar::Draw(const EditedLevel& level, const ToolIcons& icons) {
     GUI::Box({-kOverhang, GetBarTop(), static_cast<float>(Screen::GetWidth()) + 2 * kOverhang,
               EditorPointer::kToolbarHeight + kOverhang});
     std::optional<Tool> pressed;
     for (const auto& [first, last] : kGroups) {
         Rect well = GetPlace(first);
         well.width = GetPlace(last).MaxX() - well.x;
-        GUI::Box(well, {}, HudStyle("well"));
+        GUI::Box(well, {}, Style("well"));
         for (Tool tool = first; tool <= last; tool = Tool(int(tool) + 1))
             if (ToolButton(GetPlace(tool), Describe(tool, level), icons)) pressed = tool;
     }

@@ -12,8 +12,8 @@ enum class Tool { Save, Open, Upload, Clear, Fix, Rotate, Scale, Scenery, Ride, 
 class EditorToolbar {
 public:
     /// Answers with the tool that has been pressed.
-    std::optional<Tool> Draw(EditedLevel& level, const ToolIcons& icons);
-    void Update() { m_Palette.FollowFinger(GetPalettePlace()); }
+    std::optional<Tool> Draw(const EditedLevel& level, const ToolIcons& icons);
+    void Update(EditedLevel& level) { m_Palette.Update(GetPalettePlace(), level); }
 
     static Rect GetPlace(Tool tool);
     static Rect GetPalettePlace();

@@ -31,7 +31,7 @@ void GameHud::OnDisable() {
     LevelDraft::Keep(std::move(draft));
 }
 
-void GameHud::Update() { m_Toolbar.Update(); }
+void GameHud::Update() { m_Toolbar.Update(*Level); }
 
 void GameHud::OnGUI() {
     if (GameState::IsPictureBeingTaken()) return;

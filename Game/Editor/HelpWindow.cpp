@@ -47,9 +47,9 @@ void HelpWindow::Draw(const ToolIcons& icons) {
     float top = 0;
     for (const Step& step : kSteps) {
         GUI::DrawImage({4, top + 8, kIconSize, kIconSize}, icons[step.icon]);
-        GUI::Label({kTextLeft, top, kTextWidth, kTitleHeight}, step.title, HudStyle("bold"));
+        GUI::Label({kTextLeft, top, kTextWidth, kTitleHeight}, step.title, Style("bold"));
         GUI::Label({kTextLeft, top + kTitleHeight, kTextWidth, kStepHeight - kTitleHeight}, step.text,
-                   HudStyle("paragraph"));
+                   Style("paragraph"));
         top += kStepHeight;
     }
     GUI::EndScrollArea();

@@ -20,7 +20,7 @@ void HudWindow::Show(bool& isOpen, std::string_view title, std::function<void()>
                         m_Size.x, m_Size.y};
     const auto draw = [this, &isOpen, drawContent = std::move(drawContent)](int) {
         const Rect cross = {m_Size.x - kCrossSize - 4, 4, kCrossSize, kCrossSize};
-        if (IsEscapePressed() || GUI::Button(cross, "×", HudStyle("close"))) isOpen = false;
+        if (IsEscapePressed() || GUI::Button(cross, "×", Style("close"))) isOpen = false;
         drawContent();
         GUI::WindowDragArea();
     };

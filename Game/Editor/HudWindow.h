@@ -1,9 +1,7 @@
 #pragma once
 
-#include "NuvakEngine/GUI.h"
+#include "Game/Support/SkinStyle.h"
 #include "NuvakEngine/NuvakEngine.h"
-
-inline const GUIStyle& HudStyle(std::string_view name) { return GUI::GetSkin().GetStyle(name); }
 
 /// The frame of one of the editor's windows. It stands in the middle between the bars, or as far from there as it has
 /// been dragged, and never leaves the screen. Its cross and Escape close it.

@@ -27,8 +27,8 @@ void LevelListWindow::Show(Opener open) {
 }
 
 void LevelListWindow::DrawTabs() {
-    GUI::Box(kTabs, {}, HudStyle("well"));
-    const int tab = GUI::ButtonStrip(kTabs, m_ListTab, LevelStore::kFolderNames, HudStyle("tab"));
+    GUI::Box(kTabs, {}, Style("well"));
+    const int tab = GUI::ButtonStrip(kTabs, m_ListTab, LevelStore::kFolderNames, Style("tab"));
     if (tab == std::exchange(m_ListTab, tab)) return;
     m_IsTabChosen = true;
     m_ListScroll = {};
@@ -37,7 +37,7 @@ void LevelListWindow::DrawTabs() {
 /// Only the rows in sight: there may be thousands.
 void LevelListWindow::DrawList(const Opener& open) {
     const ScriptArray<std::string>& names = GameState::GetLevelNames(m_ListTab);
-    if (names.empty()) return GUI::Label(kList, kEmptyTexts.at(static_cast<size_t>(m_ListTab)), HudStyle("centered"));
+    if (names.empty()) return GUI::Label(kList, kEmptyTexts.at(static_cast<size_t>(m_ListTab)), Style("centered"));
 
     const float height = kRowHeight * static_cast<float>(names.size());
     const float width = height > kList.height ? kRowWidth : kList.width;

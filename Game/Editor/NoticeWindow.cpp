@@ -17,10 +17,10 @@ void NoticeWindow::Show() {
 }
 
 void NoticeWindow::Draw() {
-    GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 104}, m_Text, HudStyle("paragraph"));
+    GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 104}, m_Text, Style("paragraph"));
     const int count = m_Action ? 2 : 1;
     if (m_Action && GUI::Button(m_Window.GetButtonPlace(0, count), "Cancel")) GameState::EditorPanelOpen = false;
-    if (!GUI::Button(m_Window.GetButtonPlace(count - 1, count), m_Caption, HudStyle("accent"))) return;
+    if (!GUI::Button(m_Window.GetButtonPlace(count - 1, count), m_Caption, Style("accent"))) return;
     GameState::EditorPanelOpen = false;
     if (const std::function<void()> action = std::exchange(m_Action, nullptr)) action(); // may have its own notice
 }

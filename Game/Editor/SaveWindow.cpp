@@ -55,10 +55,10 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
     if (!IsLevelFileName(name)) warning = "The level needs a name.";
     {
         const GUI::ColorScope colour(kWarningColour);
-        GUI::Label({kLeft, 228, kWidth, 52}, warning, HudStyle("paragraph"));
+        GUI::Label({kLeft, 228, kWidth, 52}, warning, Style("paragraph"));
     }
     const GUI::EnabledScope enabled(IsLevelFileName(name));
-    return GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", HudStyle("accent")) ||
+    return GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", Style("accent")) ||
            (isEntered && GUI::GetEnabled() && !replaces);
 }
 

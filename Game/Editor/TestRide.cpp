@@ -1,17 +1,17 @@
 #include "Game/Editor/TestRide.h"
 
+#include "Game/Bike/BikePlacement.h"
 #include "Game/Editor/EditorCamera.h"
 #include "Game/Editor/EditorPointer.h"
-#include "Game/Editor/HudWindow.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Menus/TouchAreas.h"
+#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
 
-constexpr Vector3 kBikeFromStart = {-100, 2, 0};
 constexpr float kBikeReach = 60; ///< in x: its wheels, and the points of the outline beside them
-constexpr int kTouchAreaSize = 240;
 
 bool IsFetchAskedFor() {
     if (!GameState::IsEditorAtWork()) return false;
@@ -61,19 +61,14 @@ void TestRide::Begin() {
 
 void TestRide::End() {
     GameState::ResetRide();
-    DestroyImmediate(m_Bike);
-    DestroyImmediate(Find(GameTexts::kFallenRider));
-    DestroyImmediate(Find(GameTexts::kWreck));
+    DestroyBike(m_Bike);
     Level->RebuildThings();
 }
 
 void TestRide::DrawOverlay() {
-    if (GameState::OptionB)
-        for (const int left : {0, Screen::GetWidth() - kTouchAreaSize})
-            for (const int top : {Screen::GetHeight() - kTouchAreaSize, Screen::GetHeight() - 2 * kTouchAreaSize})
-                GUI::DrawImage(Rect(left, top, kTouchAreaSize, kTouchAreaSize), TouchAreaImage);
+    if (GameState::OptionB) DrawTouchAreas(TouchAreaImage);
     const Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
-    if (GUI::Button(place, "Back to editing (Esc)", HudStyle(GameState::Crashed ? "accent" : "plate"))) End();
+    if (GUI::Button(place, "Back to editing (Esc)", Style(GameState::Crashed ? "accent" : "plate"))) End();
 }
 
 IMPLEMENT_SCRIPT(TestRide)

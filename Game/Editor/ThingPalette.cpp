@@ -1,10 +1,9 @@
 #include "Game/Editor/ThingPalette.h"
 
 #include "Game/Editor/Callout.h"
-#include "Game/Editor/EditorPointer.h"
-#include "Game/Editor/HudWindow.h"
 #include "Game/GameState.h"
 #include "Game/Levels/ThingKinds.h"
+#include "Game/Support/SkinStyle.h"
 
 namespace {
 
@@ -12,47 +11,56 @@ constexpr float kRowWidth = ThingPalette::kCellSize * kThingKinds.size();
 
 bool IsLevelFull() { return GameState::ObjectCounter >= GameState::HudSetting; }
 
-} // namespace
-
-void ThingPalette::FollowFinger(const Rect& place) {
-    if (Input::GetTouchCount() == 0) m_Finger.reset();
-    for (int i = 0; i < Input::GetTouchCount(); ++i) {
-        const Touch touch = Input::GetTouch(i);
-        const Rect row = {place.x, static_cast<float>(Screen::GetHeight()) - place.y - kCellSize, place.width,
-                          kCellSize};
-        const bool isInside = row.Contains(touch.position.x, touch.position.y);
-        if (touch.phase == kTouchBegan && isInside) m_Finger = touch.fingerID;
-        if (touch.fingerID != m_Finger) continue;
-        if (!isInside) m_Finger.reset();
-        // A finger that goes upwards carries a thing.
-        if (isInside && Mathf::Abs(touch.deltaPosition.x) > Mathf::Abs(touch.deltaPosition.y))
-            m_Scroll.x = Mathf::Clamp(m_Scroll.x - touch.deltaPosition.x, 0, Mathf::Max(kRowWidth - place.width, 0));
-    }
+bool MayPlace(const EditedLevel& level) {
+    return level.HasLandscape() && !IsLevelFull() && GameState::IsEditorAtWork();
 }
 
-void ThingPalette::Draw(const Rect& place, EditedLevel& level) {
-    const ScriptArray<Ref<Texture>>& icons = level.Builder->IconTextures;
-    const Rect row = {place.x, place.y, Mathf::Min(place.width, kRowWidth), kCellSize};
-    ShowCellTip(row, level);
-    GUI::Box(row, {}, HudStyle("well"));
+/// The cells' part of the palette.
+Rect GetRow(const Rect& place) {
+    return {place.x, place.y, Mathf::Min(place.width, kRowWidth), ThingPalette::kCellSize};
+}
 
-    const GUI::EnabledScope enabled(level.HasLandscape() && !IsLevelFull() && !GameState::IsToolWindowOpen());
+} // namespace
+
+/// The press is taken here, where it came down: a quick hand has left the cell before the GUI hears of it.
+void ThingPalette::Update(const Rect& place, EditedLevel& level) {
+    if (Input::GetTouchCount() != 1) return m_Finger.reset();
+    const Touch touch = Input::GetTouch(0);
+    const Vector2 way = {touch.deltaPosition.x, -touch.deltaPosition.y};
+    const Vector2 pointer = {touch.position.x, static_cast<float>(Screen::GetHeight()) - touch.position.y};
+    if (const std::optional<int> kind = FindCell(place, pointer - way); kind && touch.phase == kTouchBegan) {
+        m_Finger = touch.fingerID;
+        if (MayPlace(level)) level.PlaceObjectAtPointer(*kind);
+    }
+    if (!FindCell(place, pointer)) m_Finger.reset();
+    if (touch.fingerID == m_Finger && Mathf::Abs(way.x) > Mathf::Abs(way.y)) // upwards it carries a thing
+        m_Scroll.x = Mathf::Clamp(m_Scroll.x - way.x, 0, kRowWidth - GetRow(place).width);
+}
+
+std::optional<int> ThingPalette::FindCell(const Rect& place, Vector2 point) const {
+    if (!GetRow(place).Contains(point.x, point.y)) return std::nullopt;
+    return Mathf::Clamp(Mathf::FloorToInteger((point.x - place.x + m_Scroll.x) / kCellSize), 0, kThingKinds.size() - 1);
+}
+
+void ThingPalette::Draw(const Rect& place, const EditedLevel& level) {
+    ShowCellTip(place, level);
+    GUI::Box(GetRow(place), {}, Style("well"));
+
+    const GUI::EnabledScope enabled(MayPlace(level));
     m_Scroll = GUI::BeginScrollArea(place, m_Scroll, {0, 0, kRowWidth, kCellSize});
-    for (int kind = 0; kind < icons.GetLength(); ++kind) {
-        const Rect cell = {kCellSize * static_cast<float>(kind), 0, kCellSize, kCellSize};
-        if (GUI::HoldButton(cell, icons[kind], HudStyle("tab")) && EditorPointer::IsHeld() && !GameState::LevelModified)
-            level.PlaceObjectAtPointer(kind);
+    Rect cell = {0, 0, kCellSize, kCellSize};
+    for (const Ref<Texture>& icon : level.Builder->IconTextures) {
+        GUI::HoldButton(cell, icon, Style("tab"));
+        cell.x += kCellSize;
     }
     GUI::EndScrollArea();
 }
 
-void ThingPalette::ShowCellTip(const Rect& row, const EditedLevel& level) const {
-    if (!level.HasLandscape()) return ShowTip(row, "Things need a ground and a landscape");
-    if (IsLevelFull()) return ShowTip(row, "The level is full");
-    const Vector2 pointer = Event::GetCurrent().mousePosition;
-    if (!row.Contains(pointer.x, pointer.y)) return;
-    const float cell =
-        Mathf::Clamp(Mathf::Floor((pointer.x - row.x + m_Scroll.x) / kCellSize), 0, kThingKinds.size() - 1);
-    ShowTip({row.x + cell * kCellSize - m_Scroll.x, row.y, kCellSize, kCellSize},
-            std::string(kThingKinds[static_cast<size_t>(cell)].name) + ": pull it onto the track");
+void ThingPalette::ShowCellTip(const Rect& place, const EditedLevel& level) const {
+    if (!level.HasLandscape()) return ShowTip(place, "Things need a ground and a landscape");
+    if (IsLevelFull()) return ShowTip(place, "The level is full");
+    const std::optional<int> kind = FindCell(place, Event::GetCurrent().mousePosition);
+    if (!kind) return;
+    ShowTip({place.x + kCellSize * static_cast<float>(*kind) - m_Scroll.x, place.y, kCellSize, kCellSize},
+            std::string(kThingKinds[static_cast<size_t>(*kind)].name) + ": pull it onto the track");
 }

@@ -7,12 +7,14 @@ class ThingPalette {
 public:
     static constexpr float kCellSize = 60, kHeight = 82; ///< with the scroll bar
 
-    /// Once a frame: a finger that came down in the row scrolls it while it stays there.
-    void FollowFinger(const Rect& place);
-    void Draw(const Rect& place, EditedLevel& level);
+    /// A finger that came down in the row also scrolls it, for as long as it stays there.
+    void Update(const Rect& place, EditedLevel& level);
+    void Draw(const Rect& place, const EditedLevel& level);
 
 private:
-    void ShowCellTip(const Rect& row, const EditedLevel& level) const;
+    /// The kind of thing at a point of the GUI.
+    std::optional<int> FindCell(const Rect& place, Vector2 point) const;
+    void ShowCellTip(const Rect& place, const EditedLevel& level) const;
 
     Vector2 m_Scroll;
     std::optional<int> m_Finger;

@@ -17,9 +17,10 @@ constexpr float kHoldDelay = 1; ///< game seconds from a press until the thing f
 
 void ThingPicker::Update() {
     if (GameState::IsEditorAtWork()) ReadKeys();
-    if (m_Grip != Grip::None && (!EditorPointer::IsHeld() || !GameState::IsEditorAtWork())) Release();
     if (const std::optional<Vector2> press = EditorPointer::GetPress()) Press(*press);
-    if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag();
+    const bool isOver = !EditorPointer::IsHeld() || !GameState::IsEditorAtWork();
+    if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag(isOver);
+    if (m_Grip != Grip::None && isOver) Release();
     EditorCamera::TouchTaken = m_Grip == Grip::Thing || m_Grip == Grip::Group || GameState::LevelModified;
 }
 
@@ -47,9 +48,11 @@ void ThingPicker::Press(Vector2 screenPoint) {
     if (m_Thing) m_Thing->HandleMouse(point, EditorPointer::IsShiftHeld());
 }
 
-void ThingPicker::Drag() {
+/// Where the finger is lifted counts however quick it was.
+void ThingPicker::Drag(bool isLastStep) {
     m_HasMoved |= (ToVector2(Input::GetMousePosition()) - m_PressPoint).Length() > kClickSlack;
-    if (!m_HasMoved || Time::GetTime() - m_PressTime <= kHoldDelay || m_Grip == Grip::Background) return;
+    const bool isArmed = isLastStep || Time::GetTime() - m_PressTime > kHoldDelay;
+    if (!m_HasMoved || !isArmed || m_Grip == Grip::Background) return;
     if (m_Grip == Grip::Group) GroupBox->DragHandles();
     if (m_Grip == Grip::Thing && m_Thing) m_Thing->Drag();
     Level->NoteChange();

@@ -19,7 +19,7 @@ private:
 
     void ReadKeys() const;
     void Press(Vector2 screenPoint);
-    void Drag();
+    void Drag(bool isLastStep);
     void Release();
 
     Grip m_Grip = Grip::None;

@@ -16,8 +16,8 @@ void UploadWindow::Finish(std::string message) {
 
 void UploadWindow::Show() {
     m_Window.Show(GameState::ShowUploadPanel, "Upload level", [this] {
-        GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 128}, m_Message, HudStyle("paragraph"));
+        GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 128}, m_Message, Style("paragraph"));
         const GUI::EnabledScope enabled(m_IsFinished);
-        if (GUI::Button(m_Window.GetButtonPlace(), "OK", HudStyle("accent"))) GameState::ShowUploadPanel = false;
+        if (GUI::Button(m_Window.GetButtonPlace(), "OK", Style("accent"))) GameState::ShowUploadPanel = false;
     });
 }

@@ -1,6 +1,7 @@
 #include "Game/Levels/LevelSession.h"
 
 #include "Game/Bike/BikeController.h"
+#include "Game/Bike/BikePlacement.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
@@ -9,7 +10,6 @@
 
 namespace {
 
-constexpr Vector3 kBikeFromStart = {-100, 2, 0};
 // Game seconds that a new bike stands before the camera flies to it.
 constexpr float kFirstWait = 0.25f, kLaterWait = 1;
 
@@ -114,18 +114,14 @@ Coroutine LevelSession::ReleaseBike(float seconds) {
     if (bike) GameState::Running = true; // else another has taken its place, and waits its own time
 }
 
-/// At once, so that nobody who looks for the bike in this frame finds the old one.
 void LevelSession::RemoveBike() {
     m_CrashTime.reset();
-    DestroyImmediate(m_CurrentBike);
-    DestroyImmediate(Find(GameTexts::kFallenRider));
-    DestroyImmediate(Find(GameTexts::kWreck));
+    DestroyBike(m_CurrentBike);
 }
 
 void LevelSession::ResetLevel() {
     ShowWholeLevel();
-    LevelBuilder::Get()->BuildLevel(LevelBuilder::kNoTheme);
-    RenderSettings::SetSkybox(nullptr);
+    LevelBuilder::Get()->RemoveLevel();
     Things::RemoveAll();
     m_MergedMeshes.Clear();
     GameState::ResetLevel();

@@ -4,6 +4,7 @@
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/LevelSession.h"
+#include "Game/Menus/TouchAreas.h"
 #include "Game/Preferences.h"
 #include "Game/Replay/RideReplay.h"
 #include "Game/Support/SkinStyle.h"
@@ -13,7 +14,6 @@ namespace {
 
 constexpr int kNoticeWindow = 50;
 constexpr int kTimeWidth = 180, kTimeHeight = 36, kOverhang = 16;
-constexpr int kTouchAreaSize = 240;
 
 /// A rectangle whose corner is counted from the middle of the screen.
 Rectf FromMiddle(int x, int y, int width, int height) {
@@ -60,7 +60,7 @@ void RideOverlay::OnGUI() {
             kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
         return;
     }
-    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas();
+    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage);
     DrawTimes();
     DrawIntroduction();
     if (GameState::IsReplayShown())
@@ -79,12 +79,6 @@ void RideOverlay::DrawTimes() const {
     if (!m_BestTime) return;
     GUI::Box(Rectf(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
     GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*m_BestTime), Style("centered"));
-}
-
-void RideOverlay::DrawTouchAreas() const {
-    for (const int left : {0, Screen::GetWidth() - kTouchAreaSize})
-        for (const int top : {Screen::GetHeight() - kTouchAreaSize, Screen::GetHeight() - 2 * kTouchAreaSize})
-            GUI::DrawImage(Rectf(left, top, kTouchAreaSize, kTouchAreaSize), TouchAreaImage);
 }
 
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.

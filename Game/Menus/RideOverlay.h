@@ -25,7 +25,6 @@ private:
     void GoToNextLevel() const;
 
     void DrawTimes() const;
-    void DrawTouchAreas() const;
     void DrawIntroduction() const;
     void DrawFinishPanel() const;
     void DrawReplayBanner() const;

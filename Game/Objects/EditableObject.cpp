@@ -110,7 +110,8 @@ void EditableObject::Select() {
 void EditableObject::UpdateSelection() {
     if (!Selected) return;
     if (FollowsPointer) {
-        if (Input::GetMouseButton(0)) return Drag();
+        Drag();
+        if (Input::GetMouseButton(0)) return;
         BuildPartData();
         FollowsPointer = false;
     } else if (!IsInSelection(GetGameObject())) {

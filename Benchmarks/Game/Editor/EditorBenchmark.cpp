@@ -19,7 +19,8 @@ LevelStore MakeFullLevel() {
     for (int i = 0; i <= GameState::HudSetting; ++i) level.Points.Push(Vector3(40 * i - 2200, 0, 0));
     for (int i = 0; i < GameState::HudSetting; ++i) {
         const ThingName name = {.kind = i % static_cast<int>(kThingKinds.size()), .serial = i + 1};
-        level.Records.Push({.Name = name.ToText(), .Position = level.Points[i] + Vector3(0, i % 3 * 200, 0), .Euler = {}});
+        level.Records.Push(
+            {.Name = name.ToText(), .Position = level.Points[i] + Vector3(0, i % 3 * 200, 0), .Euler = {}});
     }
     return level;
 }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int kDoubleClickFrames = 11, kHoldFrames = 6;
+constexpr int kDoubleClickFrames = 11;
 
 Vector2 GetMiddle(const Rect& place) { return {place.x + place.width / 2, place.y + place.height / 2}; }
 /// From the middle of where windows stand.
@@ -34,11 +34,11 @@ void EditorFixture::ClickNotice(int index, int count) { Click(InWindow(152 * (in
 
 void EditorFixture::Stroke(const std::vector<Vector2>& pixels) {
     Touch(kTouchBegan, pixels[0].x, pixels[0].y);
-    RunFrames(kHoldFrames);
-    for (const Vector2& pixel : pixels) {
+    for (const Vector2& pixel : pixels | std::views::drop(1)) {
         Touch(kTouchMoved, pixel.x, pixel.y);
         RunFrames();
     }
+    RunFrames();
     Touch(kTouchEnded, pixels.back().x, pixels.back().y);
     RunFrames(4);
 }

@@ -7,7 +7,7 @@
 /// The real editor, and a user with a mouse and keys. Pixels count from the top left.
 class EditorFixture : public RideFixture {
 protected:
-    enum Kind { kCrate = 0, kPlank = 1, kRamp = 3, kBridge = 10 };
+    enum Kind { kCrate = 0, kPlank = 1, kRamp = 3, kBridge = 10, kMine = 18 };
     static constexpr Vector2 kMenuTab = {432, 26}, kEditorTab = {592, 26};
 
     void SetUp() override;
@@ -16,7 +16,7 @@ protected:
     void Click(Tool tool);
     /// One of the buttons at the bottom of a notice.
     void ClickNotice(int index, int count);
-    /// Through the points, and slowly enough for a thing to follow.
+    /// Through the points, a frame each. The hand is quick: it has left the first one before a frame has run.
     void Stroke(const std::vector<Vector2>& pixels);
     void Key(int key);
 

@@ -1,6 +1,7 @@
 #include "Game/Editor/EditorCamera.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/ThingName.h"
+#include "Game/Menus/LevelSelection.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/Game/Editor/EditorFixture.h"
@@ -29,8 +30,9 @@ void ExpectSameThings(const ScriptArray<LevelObjectRecord>& actual, const Script
                   std::tie(b.kind, b.serial, expected[i].Flag, expected[i].Scale));
         EXPECT_LT(Distance(actual[i].Position, expected[i].Position), 0.01f);
         EXPECT_NEAR(std::remainder(actual[i].Euler.z - expected[i].Euler.z, 360), 0, 0.01f);
-        EXPECT_LT(Distance(a.farEnd.value_or(ThingName::FarEnd()).position,
-                           b.farEnd.value_or(ThingName::FarEnd()).position), 0.01f);
+        EXPECT_LT(
+            Distance(a.farEnd.value_or(ThingName::FarEnd()).position, b.farEnd.value_or(ThingName::FarEnd()).position),
+            0.01f);
     }
 }
 
@@ -84,6 +86,10 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
 
     Click(kMenuTab);
     Click(Vector2{370, 194});
+    const Ref<LevelSelection> menu = Script::GetComponent<LevelSelection>(Script::Find("Menu"));
+    EXPECT_EQ(menu->GetDisplayName(), "Big Jump");
+    ASSERT_TRUE(menu->GetPreview());
+    EXPECT_EQ(menu->GetPreview()->GetDataWidth(), 200);
     Click(Vector2{262, 374});
     ASSERT_TRUE(RideUntil([] { return GameState::Running; }));
     Camera::GetMain()->SetEnabled(false);
@@ -93,10 +99,10 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
 
 TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
     const std::vector<Vector2> strokes[] = {
-        {{512, 384}},                                       // a click
-        {{40, 384}, {60, 200}, {300, 200}},                 // from the start marker, which comes along
-        {{200, 640}, {210, 130}, {220, 640}, {890, 130}},   // too steep
-        {{700, 300}, {200, 400}, {1020, 10}, {800, 760}},   // backwards, and over both bars
+        {{512, 384}},                                     // a click
+        {{40, 384}, {60, 200}, {300, 200}},               // from the start marker, which comes along
+        {{200, 640}, {210, 130}, {220, 640}, {890, 130}}, // too steep
+        {{700, 300}, {200, 400}, {1020, 10}, {800, 760}}, // backwards, and over both bars
     };
     for (const std::vector<Vector2>& stroke : strokes) {
         Stroke(stroke);
@@ -124,6 +130,9 @@ TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds
     EXPECT_NEAR(GetView().z, GameState::CameraParamA, 0.01f);
     EXPECT_LT((ToPixel(Vector3{1500, 200, 0}) - pixel).Length(), 1);
 
+    Stroke({pixel, pixel, pixel + Vector2{200, 50}});
+    EXPECT_LT((ToPixel(Vector3{1500, 200, 0}) - pixel - Vector2{200, 50}).Length(), 1) << "It follows the finger";
+
     Hold({kKeyRight});
     RunFrames(25);
     Hold({});
@@ -144,6 +153,27 @@ TEST_F(Editor, LandscapesAndThingsThrownAwayUseUpNothing) {
     Click(Vector2{320, 710});
     ExpectSameThings(RecordScene(), things);
     EXPECT_EQ(GameState::ObjectCounter, weight);
+    EXPECT_EQ(CountObjects(), objects);
+}
+
+TEST_F(Editor, ATestRideFromAnywhereLeavesNothingBehindHoweverItEnds) {
+    DrawGround();
+    Place(kMine, {160, -300, 0});
+    Key('b');
+    const auto rideOntoTheMine = [&] {
+        Click(Tool::Ride);
+        ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+        EXPECT_NEAR(GetBike().GetPosition().x, 0, 5) << "In the middle of the view";
+        Hold({kKeyUp});
+        ASSERT_TRUE(RideUntil([] { return GameState::Crashed; }));
+        Hold({});
+        RunFrames(3);
+        Click(Vector2{512, 88}); // Back to editing
+        Key('b');
+    };
+    rideOntoTheMine();
+    const size_t objects = CountObjects();
+    rideOntoTheMine();
     EXPECT_EQ(CountObjects(), objects);
 }
 
@@ -198,7 +228,9 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     Place(kBridge, {0, 300, 0});
     const ScriptArray<LevelObjectRecord> things = RecordScene();
 
-    ASSERT_TRUE(WriteBufferToNewFile("\x03" "Bad", 4, LevelStore("Bad").GetFilePath(LevelStore::kOwn)));
+    ASSERT_TRUE(WriteBufferToNewFile("\x03"
+                                     "Bad",
+                                     4, LevelStore("Bad").GetFilePath(LevelStore::kOwn)));
     Open(LevelStore::kOwn, 0);
     EXPECT_TRUE(GameState::IsNoticeShown());
     EXPECT_THAT(TakeMessages(), Contains(HasSubstr("'Bad' can't be read")));
@@ -236,8 +268,8 @@ TEST_F(Editor, RandomTouchesAndKeysBreakNothingAndLeaveAWayOut) {
             return ToPixel(things[pick(things.GetLength())]);
         return Vector2(pick(1024), where == 1 ? 685 + pick(80) : 60 + pick(620));
     };
-    constexpr int kKeys[] = {kKeyUp, kKeyDown, kKeyLeft, kKeyRight, kKeyLeftShift, kKeyLeftCtrl, kKeyEscape,
-                             kKeyDelete, kKeyReturn, kKeyTab, 'b', 'x', 'z', 'z'};
+    constexpr int kKeys[] = {kKeyUp,     kKeyDown,   kKeyLeft, kKeyRight, kKeyLeftShift, kKeyLeftCtrl, kKeyEscape,
+                             kKeyDelete, kKeyReturn, kKeyTab,  'b',       'x',           'z',          'z'};
     std::array<bool, 2> isDown = {};
     DrawGround();
     for (int frame = 0; frame < frames; ++frame) {
