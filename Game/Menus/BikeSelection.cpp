@@ -14,6 +14,7 @@ namespace {
 constexpr int kSlotCount = GameState::kBikeCount * GameState::kPaintCount;
 constexpr float kFullTurn = 360, kSlotAngle = kFullTurn / kSlotCount;
 constexpr float kTouchReach = 100;
+constexpr float kSwingRate = 1.3f; ///< in a game second, of what is left
 constexpr std::string_view kSpinAnimName = "Spin";
 
 int GetChosenSlot() { return GameState::SelectedBike * GameState::kPaintCount + GameState::SelectedBikeTexture; }
@@ -57,6 +58,7 @@ void RotationSmoother::TurnTo(float degrees) {
 
 void BikeSelectionControl::Start() {
     m_Turntable = GetComponent<RotationSmoother>(GetTransform().GetParent());
+    m_FirstPose = GetTransform().GetLocalRotation();
     const Ref<Animation> animation = GetComponent<Animation>();
     animation->SetWrapMode(WrapMode::Loop);
     animation->GetState(kSpinAnimName)->SetSpeed(SpinAnimSpeed);
@@ -65,8 +67,18 @@ void BikeSelectionControl::Start() {
 
 void BikeSelectionControl::Update() {
     if (IsTouched()) ApplySelection();
-    GetTransform().Rotate(-Vector3::kUp * SpinRate * Time::GetDeltaTime());
+    Spin();
     GrowTowardsFront();
+}
+
+/// On its way to the front it swings back to its first pose, which shows its side.
+void BikeSelectionControl::Spin() {
+    Transform& transform = GetTransform();
+    const float time = Time::GetDeltaTime();
+    if (m_Turntable->IsTurning() && SlotIndex == GetChosenSlot())
+        transform.SetLocalRotation(Mathf::Slerp(transform.GetLocalRotation(), m_FirstPose, kSwingRate * time));
+    else
+        transform.Rotate(-Vector3::kUp * SpinRate * time);
 }
 
 void BikeSelectionControl::GrowTowardsFront() {

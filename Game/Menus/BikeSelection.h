@@ -53,9 +53,11 @@ public:
     void Update();
 
 private:
+    void Spin();
     void GrowTowardsFront();
     bool IsTouched() const;
     void ApplySelection();
 
     Ref<RotationSmoother> m_Turntable;
+    Quaternion m_FirstPose;
 };

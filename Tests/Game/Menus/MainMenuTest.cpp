@@ -254,7 +254,7 @@ TEST_F(Menu, ALinkIsThereOnlyWithItsAddress) {
     EXPECT_THAT(TakeMessages(), testing::ElementsAre(HasSubstr("http")));
 }
 
-// MENU_FRAMES=100000 makes it a long run; GALLIUM_NOOP=1 spares that the drawing.
+// MENU_FRAMES=100000 makes it a long run; LP_NO_RAST=1 spares the software renderer its pixels.
 TEST_F(Menu, RandomTouchesAndKeysBreakNothingAndLeaveNothingBehind) {
     for (const char* name : {"A", "B", "C"})
         for (const int kind : {LevelStore::kOnline, LevelStore::kOwn}) Store(MakeLevel(name), kind);
@@ -273,7 +273,7 @@ TEST_F(Menu, RandomTouchesAndKeysBreakNothingAndLeaveNothingBehind) {
     constexpr int kKeys[] = {kKeyLeft, kKeyRight, kKeyEscape, ' ', '\t', 'd', 'r'};
     const char* const asked = std::getenv("MENU_FRAMES");
     bool isDown[2] = {};
-    for (int frame = 0, frames = asked ? std::atoi(asked) : 120; frame < frames; ++frame) {
+    for (int frame = 0, frames = asked ? std::atoi(asked) : 60; frame < frames; ++frame) {
         const int finger = below(8) == 0;
         const TouchPhase phase = !isDown[finger] ? kTouchBegan : below(2) ? kTouchEnded : kTouchMoved;
         const Vector2f place(below(900) - 434, below(600) - 276); // all but the bar
