@@ -66,6 +66,8 @@ void RideReplay::LateUpdate() {
 // Recording
 
 void RideReplay::FollowRide() {
+    // By now bridges have built their links, and the rider doesn't wait for it yet.
+    if (GameState::Running && !std::exchange(m_IsSceneEquipped, true)) EquipScene();
     const bool wasLive = !std::exchange(m_Manager->IsRecording, !GameState::IsRideLive());
     if (!GameState::IsRideLive()) return;
     if (!wasLive) BeginRecording();
@@ -73,9 +75,7 @@ void RideReplay::FollowRide() {
     if (GameState::Crashed || m_RollOutLeft < 0) m_Manager->ReplayActive = false;
 }
 
-/// Not before, since a bridge builds its links by itself.
 void RideReplay::BeginRecording() {
-    if (!std::exchange(m_IsSceneEquipped, true)) EquipScene();
     m_Bike = Find(GameTexts::kBike);
     m_Rider = Find(GameTexts::kFallenRider);
     if (m_Bike) EquipBike(*m_Bike);

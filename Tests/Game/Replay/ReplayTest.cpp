@@ -29,12 +29,12 @@ protected:
 
     /// A crate falls on a mine before the bike comes; then a bridge, a spring and a stack.
     void LoadCourse() {
-        LoadLevel({{"Mine", {-1000, 0, 0}},
-                   {"Crate", {-1000, 700, 0}},
-                   {.kind = "Bridge", .position = {-2160, 0, 0}, .farEnd = Vector3{-1920, 0, 0}},
+        LoadLevel({{"Mine", {-500, 0, 0}},
+                   {"Crate", {-500, 1100, 0}},
+                   {.kind = "Bridge", .position = {-1640, 0, 0}, .farEnd = Vector3{-1320, 0, 0}},
                    {"Spring", {200, 0, 0}},
                    {"Stack", {2120, 0, 0}}},
-                  [](float x) { return x > -2160 && x < -1920 ? -60.0f : 0.0f; });
+                  [](float x) { return x > -1640 && x < -1320 ? -60.0f : 0.0f; });
     }
 
     /// With the throttle held, to a while behind the flag.
