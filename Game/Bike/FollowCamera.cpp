@@ -34,6 +34,7 @@ void FollowCamera::Start() {
 }
 
 void FollowCamera::Update() {
+    if (GameState::IsReplayShown()) return; // it goes the way that was recorded
     if (!GameState::Running) return BackOff();
     if (!m_Target) FindTarget();
     if (!m_Target) return;

@@ -1,6 +1,5 @@
 #include "Game/Replay/RideReplay.h"
 
-#include "Game/Bike/FollowCamera.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/DropShadow.h"
@@ -13,8 +12,6 @@
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
-
-Ref<GameObject> FindCamera() { return Script::FindGameObjectWithTag(GameTexts::kMainCameraTag); }
 
 /// Puts a recorder beside every `Subject` in and below an object.
 template <class Subject, class... Recorders> void Equip(GameObject& root) {
@@ -38,7 +35,7 @@ void EquipThing(GameObject& thing) {
 }
 
 void EquipScene() {
-    Script::AddComponent<ReplayTransform>(FindCamera());
+    Script::AddComponent<ReplayTransform>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag));
     for (const Ref<EditableObject>& thing : Things::FindAll()) EquipThing(thing->GetGameObject());
 }
 
@@ -95,11 +92,7 @@ void RideReplay::Open() {
     m_Manager->ReplayRewind = m_Manager->IsReplaying = true;
 
     ShowBikeForWreck(true);
-    // Things wait by themselves.
-    Suspend(GetComponent<FollowCamera>(FindCamera())->GetMonoBehaviour());
-    for (const Ref<GameObject>& root : {m_Bike, m_Rider})
-        for (const Ref<Behaviour>& behaviour : GetComponentsInChildren<Behaviour>(root))
-            if (DrivesBike(*behaviour)) Suspend(*behaviour);
+    SuspendBike();
 }
 
 float RideReplay::GetShownSeconds() const {
@@ -120,10 +113,14 @@ void RideReplay::Close() {
     GameState::GameplayLocked = false;
 }
 
-void RideReplay::Suspend(Behaviour& behaviour) {
-    if (!behaviour.GetEnabled()) return;
-    behaviour.SetEnabled(false);
-    m_Suspended.Push(behaviour);
+/// Camera and things wait by themselves: switching their scripts would change the order in which the next ride runs them.
+void RideReplay::SuspendBike() {
+    for (const Ref<GameObject>& root : {m_Bike, m_Rider}) // he is on his own after a fall
+        for (const Ref<Behaviour>& behaviour : GetComponentsInChildren<Behaviour>(root)) {
+            if (!behaviour->GetEnabled() || !DrivesBike(*behaviour)) continue;
+            behaviour->SetEnabled(false);
+            m_Suspended.Push(behaviour);
+        }
 }
 
 /// After a fall behind the flag, the bike is only put away.

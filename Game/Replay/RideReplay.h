@@ -28,7 +28,7 @@ private:
     void Open();
     void FollowReplay();
     void Close();
-    void Suspend(Behaviour& behaviour);
+    void SuspendBike();
     void ShowBikeForWreck(bool showsBike) const;
 
     Ref<ReplayManager> m_Manager;

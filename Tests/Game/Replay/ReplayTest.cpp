@@ -1,8 +1,6 @@
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplayTransform.h"
 #include "Runtime/Audio/AudioManager.h"
-#include "Runtime/Graphics/Screenshot.h" // PIC
-#include "Runtime/Utilities/Text.h" // PIC
 #include "Runtime/Audio/AudioSource.h"
 #include "Tests/Game/Objects/ThingsFixture.h"
 
@@ -11,6 +9,7 @@
 namespace {
 
 constexpr float kTenthOfAWheel = 1;
+constexpr float kStackX = 2120;
 constexpr const char* kEffects[] = {"Firework", "TyrePuff", "GoalFireworks"};
 
 /// What a frame shows and sounds like.
@@ -25,16 +24,24 @@ using Film = std::vector<Moment>;
 
 class Replay : public ThingsFixture {
 protected:
+    static constexpr float kShortEnd = kStart + 700;
     static constexpr Vector2 kAgain = {450, 434}, kReplay = {512, 516}, kMenu = {432, 26};
 
-    /// A crate falls on a mine before the bike comes; then a bridge, a spring and a stack.
+    /// A bridge, a mine that a crate sets off in time, a spring and a stack; two machines work overhead.
     void LoadCourse() {
         LoadLevel({{"Mine", {-500, 0, 0}},
                    {"Crate", {-500, 1100, 0}},
                    {.kind = "Bridge", .position = {-1640, 0, 0}, .farEnd = Vector3{-1320, 0, 0}},
                    {"Spring", {200, 0, 0}},
-                   {"Stack", {2120, 0, 0}}},
+                   {"Stack", {kStackX, 0, 0}},
+ {"Roller", {-2000, 300, 0}},
+ {"Crusher", {-1000, 300, 0}}},
                   [](float x) { return x > -1640 && x < -1320 ? -60.0f : 0.0f; });
+    }
+
+    void StartShortLevel() {
+        StartGame();
+        Script::GetTransform(Script::Find("End piece")).SetPosition({kShortEnd, 0, 0});
     }
 
     /// With the throttle held, to a while behind the flag.
@@ -47,7 +54,6 @@ protected:
             if (GameState::Crashed) return true;
             film.push_back(Watch());
             steer();
-            Pic("ride", film.size());
             return GameState::Finished && framesBehindFlag-- == 0;
         }));
         EXPECT_TRUE(GameState::Finished) << "Fell at " << film.back().points[0].x;
@@ -59,17 +65,10 @@ protected:
         Click(kReplay);
         RunFrames();
         Film film;
-        for (; GameState::IsReplayShown() && film.size() < 1000; RunFrames()) { film.push_back(Watch());
-            Pic("replay", film.size()); }
+        for (; GameState::IsReplayShown() && film.size() < 1000; RunFrames()) film.push_back(Watch());
         return film;
     }
 
-    void Pic(std::string name, size_t n) { // PIC
-        if (!getenv("PIC")) return; // PIC
-        Camera& c = GetCamera(); // PIC
-        if (c.GetEnabled()) SaveScreenshot(FormatString("/tmp/replay-pics/%s%03d.png", name.c_str(), int(n))); // PIC
-        c.SetEnabled(n % 12 == 11); // PIC
-    } // PIC
 
     void Click(Vector2 place) {
         Touch(kTouchBegan, place.x, place.y);
@@ -101,17 +100,27 @@ protected:
 
     static void ExpectSame(const Film& ride, const Film& replay) {
         ASSERT_GE(replay.size() + 1, ride.size());
-        float largest = 0; // PIC
         for (size_t frame = 1; frame + 1 < ride.size(); ++frame) {
-            largest = std::max(largest, GetLargestGap(ride[frame], replay[frame])); // PIC
-            if (getenv("LOUD") && frame % 4 == 0) printf("%zu x=%.0f y=%.0f %.2f %.2f  %d %d\n", frame, ride[frame].points[0].x, ride[frame].points[0].y, ride[frame].loudness, replay[frame].loudness, ride[frame].explosions, replay[frame].explosions); // PIC
             ASSERT_LT(GetLargestGap(ride[frame], replay[frame]), kTenthOfAWheel) << "Frame " << frame;
             ASSERT_EQ(ride[frame].explosions - ride[0].explosions, replay[frame].explosions - replay[0].explosions);
             ASSERT_EQ(ride[frame].lights, replay[frame].lights) << "Frame " << frame;
         }
-        printf("largest %f\n", largest); // PIC
     }
 
+    /// Over thirds of a second: loops aren't in the same phase.
+    static void ExpectAsLoud(const Film& ride, const Film& replay) {
+        constexpr size_t kFrames = 10;
+        for (size_t first = kFrames; first + kFrames < ride.size(); first += kFrames) {
+            float before = 0, again = 0;
+            for (size_t frame = first; frame < first + kFrames; ++frame) {
+                before += ride[frame].loudness;
+                again += replay.at(frame).loudness;
+            }
+            EXPECT_NEAR(again / before, 1, 0.35f) << "From frame " << first;
+        }
+    }
+
+private:
     void ChooseCast() {
         m_Pieces = {}, m_Renderers = {}, m_Sources = {}, m_Bombs = {};
         ScriptArray<Ref<GameObject>> roots = {Script::Find(GameTexts::kBike)};
@@ -128,7 +137,6 @@ protected:
         m_Dust = Script::GetComponent<ParticleEmitter>(Script::Find("Bike/Dust"));
     }
 
-private:
     ScriptArray<Ref<Transform>> m_Pieces;
     ScriptArray<Ref<Renderer>> m_Renderers;
     ScriptArray<Ref<AudioSource>> m_Sources;
@@ -138,34 +146,28 @@ private:
 
 } // namespace
 
-TEST_F(Replay, ShowsAndSoundsLikeTheRideTwiceInARow) {
+TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
     LoadCourse();
+    WaitUntilLive();
+    LevelSession::Get()->Respawn();
     const Film ride = Ride();
+    ASSERT_GT(ride.back().explosions, ride.front().explosions);
     for (int showing = 0; showing < 2; ++showing) {
-        RunFrames(120);
+        RunFrames(60); // the fireworks fade
         const Film replay = WatchReplay();
         ExpectSame(ride, replay);
+        ExpectAsLoud(ride, replay);
     }
-    if (getenv("PIC")) TakePicture("/tmp/replay-pics/panel.png"); // PIC
-}
 
-TEST_F(Replay, AgainRidesAsIfNoneHadBeenShown) {
-    const auto rideAgain = [&](bool watchesReplay) {
-        LoadCourse();
-        Ride();
-        if (watchesReplay) WatchReplay();
-        Click(kAgain);
-        return Ride();
-    };
-    const Film plain = rideAgain(false), second = rideAgain(true);
-    ASSERT_EQ(plain.size(), second.size());
-    for (size_t frame = 0; frame < plain.size(); frame += 10) printf("%zu %f %f\n", frame, Distance(plain[frame].points[0], second[frame].points[0]), GetLargestGap(plain[frame], second[frame])); // PIC
-    ExpectSame(second, WatchReplay());
+    Click(kAgain);
+    const Film next = Ride(0);
+    // The stack would make much of the least rounding.
+    for (size_t frame = 0; ride.at(frame).points[0].x < kStackX - 100; ++frame)
+        ASSERT_LT(GetLargestGap(ride[frame], next.at(frame)), kTenthOfAWheel) << "Frame " << frame;
 }
 
 TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
-    StartRide();
-    PutBike({kEnd - 400, 0, 0});
+    StartShortLevel();
     Ride(10);
     const Ref<Rigidbody> bike = GetBike();
     const std::function<void()> interruptions[] = {
@@ -182,13 +184,13 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
         ASSERT_TRUE(bike);
         EXPECT_FALSE(GameState::IsReplayShown());
         EXPECT_FALSE(GameState::Crashed);
-        EXPECT_GT(bike->GetPosition().x, kEnd);
+        EXPECT_GT(bike->GetPosition().x, kShortEnd);
         EXPECT_FALSE(bike->GetIsKinematic());
     }
 }
 
 TEST_F(Replay, HasTheBikeThatWasWreckedBehindTheFlag) {
-    StartGame();
+    StartShortLevel();
     const Film ride = Ride(5);
     Hold({kKeyEscape});
     RunFrames(30);
@@ -206,12 +208,12 @@ TEST_F(Replay, HasTheBikeThatWasWreckedBehindTheFlag) {
 
 TEST_F(Replay, HasTheFireworksOfASomersaultAndAFlatTyre) {
     LoadLevel({{.kind = "Kicker", .position = {-1000, 0, 0}, .isFixed = true}, {"Spikes", {2100, 0, 0}, true}});
-    const Film ride = Ride(20, [&, phase = 0]() mutable {
-        if (phase == 0 && GetBike().GetPosition().x > -930) ++phase, Hold({kKeyLeft});
-        if (phase == 1 && GetPitch() < -90) ++phase;
-        if (phase == 2 && GetPitch() > -90) ++phase, Hold({kKeyUp});
+    const Film ride = Ride(20, [&, isOver = false]() mutable {
+        isOver |= GetPitch() < -90;
+        const bool leansBack = isOver ? GetPitch() < -90 : GetBike().GetPosition().x > -930;
+        Hold({leansBack ? kKeyLeft : kKeyUp});
     });
-    RunFrames(150);
+    RunFrames(90);
     const Film replay = WatchReplay();
     ExpectSame(ride, replay);
     for (const char* effect : kEffects) {
@@ -222,7 +224,7 @@ TEST_F(Replay, HasTheFireworksOfASomersaultAndAFlatTyre) {
 }
 
 TEST_F(Replay, APauseHoldsIt) {
-    StartGame();
+    StartShortLevel();
     const Film ride = Ride(0);
     Click(kReplay);
     RunFrames(51);
@@ -236,15 +238,15 @@ TEST_F(Replay, APauseHoldsIt) {
 }
 
 TEST_F(Replay, ALongRideKeepsItsBeginning) {
-    StartGame();
-    ReplayManager::Instance->MaxFrames = 100;
+    StartShortLevel();
+    ReplayManager::Instance->MaxFrames = 50;
     Film ride = Ride();
-    EXPECT_LE(Script::GetComponent<ReplayTransform>(GetBike())->Frames.GetLength(), 100u);
+    EXPECT_LE(Script::GetComponent<ReplayTransform>(GetBike())->Frames.GetLength(), 50u);
     const Film replay = WatchReplay();
-    EXPECT_NEAR(static_cast<double>(replay.size()), 100, 1);
-    ride.resize(100);
+    EXPECT_NEAR(static_cast<double>(replay.size()), 50, 1);
+    ride.resize(50);
     ExpectSame(ride, replay);
-    EXPECT_GT(GetBike().GetPosition().x, kEnd);
+    EXPECT_GT(GetBike().GetPosition().x, kShortEnd);
 }
 
 TEST(ReplayTrack, BlendsBetweenSamplesAtAnyFrameRateAndKeepsARestShort) {
@@ -257,18 +259,3 @@ TEST(ReplayTrack, BlendsBetweenSamplesAtAnyFrameRateAndKeepsARestShort) {
         EXPECT_FLOAT_EQ(track.GetSample(time)->Position.x, std::clamp(time - 15, 0.0f, 5.0f)) << time;
 }
 
-TEST_F(Replay, DISABLED_Long) { // PIC
-    std::vector<Thing> things; // PIC
-    for (int i = 0; i < 96; ++i) things.push_back({i % 3 ? "Crate" : "Roller", {-1800.f + 80 * (i % 48), 70.f * (i / 48), 0}}); // PIC
-    for (int i = 0; i < 6; ++i) things.push_back({.kind = "Bridge", .position = {-1800.f + 600 * i, 400, 0}, .farEnd = Vector3{-1300.f + 600 * i, 400, 0}}); // PIC
-    LoadLevel(things); // PIC
-    auto ms = [](auto f) { timespec a, b; clock_gettime(CLOCK_THREAD_CPUTIME_ID, &a); f(); clock_gettime(CLOCK_THREAD_CPUTIME_ID, &b); return (b.tv_sec - a.tv_sec) * 1e3 + (b.tv_nsec - a.tv_nsec) / 1e6; }; // PIC
-    double first = 0; while (!GameState::IsRideLive()) first = ms([&] { RunFrames(); }); // PIC
-    auto& m = *ReplayManager::Instance; // PIC
-    m.SetEnabled(false); double rec = 0, frame = 0; // PIC
-    for (int i = 0; i < 200; ++i) { frame += ms([&] { RunFrames(); }); rec += ms([&] { m.LateUpdate(); }); } // PIC
-    printf("first %f frame %f rec %f\n", first, frame / 200, rec / 200); // PIC
-    StartGame(); WaitUntilLive(); // PIC
-    for (int minute = 0; minute < 10; ++minute) { for (int i = 0; i < 45; ++i) { Hold({kKeyLeft}); RunFrames(10); Hold({}); RunFrames(30); } // PIC
-        printf("%d crashed %d frames %d ", minute, GameState::Crashed, ReplayManager::Instance->GetFrameCount()); fflush(stdout); if (system(FormatString("grep VmRSS /proc/%d/status", getpid()).c_str())) {} } // PIC
-} // PIC
