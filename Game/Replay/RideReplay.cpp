@@ -113,7 +113,8 @@ void RideReplay::Close() {
     GameState::GameplayLocked = false;
 }
 
-/// Camera and things wait by themselves: switching their scripts would change the order in which the next ride runs them.
+/// Camera and things wait by themselves: switching their scripts would change the order in which the next ride runs
+/// them.
 void RideReplay::SuspendBike() {
     for (const Ref<GameObject>& root : {m_Bike, m_Rider}) // he is on his own after a fall
         for (const Ref<Behaviour>& behaviour : GetComponentsInChildren<Behaviour>(root)) {

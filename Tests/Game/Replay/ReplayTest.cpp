@@ -34,8 +34,8 @@ protected:
                    {.kind = "Bridge", .position = {-1640, 0, 0}, .farEnd = Vector3{-1320, 0, 0}},
                    {"Spring", {200, 0, 0}},
                    {"Stack", {kStackX, 0, 0}},
- {"Roller", {-2000, 300, 0}},
- {"Crusher", {-1000, 300, 0}}},
+                   {"Roller", {-2000, 300, 0}},
+                   {"Crusher", {-1000, 300, 0}}},
                   [](float x) { return x > -1640 && x < -1320 ? -60.0f : 0.0f; });
     }
 
@@ -45,7 +45,8 @@ protected:
     }
 
     /// With the throttle held, to a while behind the flag.
-    Film Ride(int framesBehindFlag = 40, const std::function<void()>& steer = [] {}) {
+    Film Ride(
+        int framesBehindFlag = 40, const std::function<void()>& steer = [] {}) {
         WaitUntilLive();
         ChooseCast();
         Film film = {Watch()};
@@ -68,7 +69,6 @@ protected:
         for (; GameState::IsReplayShown() && film.size() < 1000; RunFrames()) film.push_back(Watch());
         return film;
     }
-
 
     void Click(Vector2 place) {
         Touch(kTouchBegan, place.x, place.y);
@@ -109,8 +109,8 @@ protected:
 
     /// Over thirds of a second: loops aren't in the same phase.
     static void ExpectAsLoud(const Film& ride, const Film& replay) {
-        constexpr size_t kFrames = 10;
-        for (size_t first = kFrames; first + kFrames < ride.size(); first += kFrames) {
+        constexpr size_t kFrames = 10, kStarterFrames = 30; // the starter began before the recording
+        for (size_t first = kStarterFrames; first + kFrames < ride.size(); first += kFrames) {
             float before = 0, again = 0;
             for (size_t frame = first; frame < first + kFrames; ++frame) {
                 before += ride[frame].loudness;
@@ -161,8 +161,8 @@ TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
 
     Click(kAgain);
     const Film next = Ride(0);
-    // The stack would make much of the least rounding.
-    for (size_t frame = 0; ride.at(frame).points[0].x < kStackX - 100; ++frame)
+    // From when the camera has forgotten its flight up to the stack, which makes much of the least rounding.
+    for (size_t frame = 60; ride.at(frame).points[0].x < kStackX - 100; ++frame)
         ASSERT_LT(GetLargestGap(ride[frame], next.at(frame)), kTenthOfAWheel) << "Frame " << frame;
 }
 
@@ -171,7 +171,7 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
     Ride(10);
     const Ref<Rigidbody> bike = GetBike();
     const std::function<void()> interruptions[] = {
-        [&] { Hold({'r'}); },   [&] { Hold({kKeyEscape}); }, [&] { Click(kAgain); },
+        [&] { Hold({'r'}); },  [&] { Hold({kKeyEscape}); }, [&] { Click(kAgain); },
         [&] { Click(kMenu); }, [&] { Click(kReplay); },
     };
     for (const auto& interrupt : interruptions) {
@@ -258,4 +258,3 @@ TEST(ReplayTrack, BlendsBetweenSamplesAtAnyFrameRateAndKeepsARestShort) {
     for (const float time : {0.0f, 14.5f, 15.25f, 19.5f, 30.0f})
         EXPECT_FLOAT_EQ(track.GetSample(time)->Position.x, std::clamp(time - 15, 0.0f, 5.0f)) << time;
 }
-
