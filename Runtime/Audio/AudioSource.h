@@ -29,6 +29,8 @@ public:
     void Pause();
     /// From Play to the clip's end. One-shots don't count.
     bool GetIsPlaying() const { return m_Main.channel && !m_IsPaused; }
+    /// One-shots count.
+    bool IsSounding() const { return GetIsPlaying() || !m_OneShots.empty(); }
 
     Checked<AudioClip> GetClip() const { return m_AudioClip; }
     /// Another clip stops the source.

@@ -20,7 +20,8 @@ protected:
 
     /// Returns when the level is built, before the ride is live.
     void LoadLevel(const std::vector<Thing>& things, const Outline& outline = Flat, int landscape = 0, int bike = 0) {
-        StartGame();
+        if (!std::exchange(m_IsStarted, true)) StartGame();
+        Hold({});
         LevelStore level("Things");
         for (float x = kStart; x <= kEnd; x += 40) level.Points.Push({x, outline(x), 0});
         for (const Thing& thing : things) level.Records.Push(MakeRecord(thing, level.Records.GetLength()));
@@ -36,7 +37,12 @@ protected:
         GetCamera().SetEnabled(false);
     }
 
-    void WaitUntilLive() { ASSERT_TRUE(RideUntil(GameState::IsRideLive)); }
+    /// Without the camera's flight.
+    void WaitUntilLive() {
+        Script::GetTransform(GetCamera()).SetPosition(GetBike().GetPosition());
+        ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+        RunFrames();
+    }
 
     static LevelObjectRecord MakeRecord(const Thing& thing, int serial) {
         const auto kind = std::ranges::find(kThingKinds, thing.kind, &ThingKind::name);
@@ -48,4 +54,7 @@ protected:
                 .Flag = !thing.isFixed,
                 .Scale = thing.isLarge ? kLargeThingScale : kSmallThingScale};
     }
+
+private:
+    bool m_IsStarted = false;
 };
