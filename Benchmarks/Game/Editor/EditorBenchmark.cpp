@@ -77,6 +77,7 @@ void TimeRest(RunningGame& game) {
 } // namespace
 
 void BenchmarkEditor() {
+    const bool isGLIdle = IsGLIdle();
     {
         RunningGame game;
         while (!GameState::Running) game.RunFrame();
@@ -84,7 +85,7 @@ void BenchmarkEditor() {
         MedianOf(kRepeats, [&](int) { return game.RunFrame(); });
         Script::GetComponent<EditedLevel>(Script::Find("HUD"))->Build(MakeFullLevel(), EditedLevel::Source::Draft);
         MedianOf(kRepeats, [&](int) { return game.RunFrame(); });
-        IsGLIdle() ? TimeRest(game) : TimeWork(game);
+        isGLIdle ? TimeRest(game) : TimeWork(game);
     }
-    if (!IsGLIdle()) RunAgainWithGL("libidlegl.so", "Editor");
+    if (!isGLIdle) RunAgainWithGL("libidlegl.so", "Editor");
 }
