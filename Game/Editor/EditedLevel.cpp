@@ -8,6 +8,8 @@
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+constexpr int kMostSerials = 1'000'000; ///< whatever a file says, there is room to count on
+
 void EditedLevel::LateUpdate() {
     if (GameState::EditMode && m_Recorded.Points.empty()) m_Recorded.Points = GameState::GroundPoints;
 }
@@ -54,7 +56,7 @@ void EditedLevel::RebuildThings() {
     m_PlaceCounter = 0;
     for (const LevelObjectRecord& record : m_Recorded.Records) {
         Things::Place(record);
-        m_PlaceCounter = Mathf::Max(m_PlaceCounter, ThingName::Parse(record.Name).value().serial);
+        m_PlaceCounter = Mathf::Max(m_PlaceCounter, ThingName::Parse(record.Name).value().serial % kMostSerials);
     }
 }
 

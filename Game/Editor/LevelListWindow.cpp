@@ -20,6 +20,7 @@ void LevelListWindow::Open() {
 }
 
 void LevelListWindow::Show(Opener open) {
+    if (!GameState::EditToolB) return;
     m_Window.Show(GameState::EditToolB, "Open level", [this, open = std::move(open)] {
         DrawTabs();
         DrawList(open);

@@ -9,6 +9,7 @@ namespace {
 
 constexpr float kLinkOffset = 26.6f; ///< a chain is so much longer than its links
 constexpr float kLinkTolerance = 0.5f;
+constexpr float kGroundTolerance = 1, kSwingStep = 0.1f;
 constexpr float kAttachRadius = 40;
 constexpr float kGrid = 25;
 constexpr float kTurnStep = GameState::HudSizeA, kTurnUpFrom = 11;
@@ -37,6 +38,20 @@ Quaternion SnapToTurnStep(float degrees) {
 float ToWholeLinks(float length) {
     return kLinkOffset +
            std::ceil((length - kLinkOffset - kLinkTolerance) / EditableObject::LinkLength) * EditableObject::LinkLength;
+}
+
+bool IsUnderGround(const Vector3& point) {
+    const auto after = std::ranges::upper_bound(GameState::GroundPoints, point.x, {}, &Vector3::x);
+    if (after == GameState::GroundPoints.begin() || after == GameState::GroundPoints.end()) return false;
+    const Vector3 before = after[-1];
+    return point.y < Mathf::Lerp(before.y, after->y, (point.x - before.x) / (after->x - before.x)) - kGroundTolerance;
+}
+
+/// A chain's length may put its end into a slope. It is turned up about the other end until that is out again.
+Vector3 SwingAboveGround(const Vector3& pivot, Vector3 span) {
+    const Quaternion step = EulerDegreesToQuaternion({0, 0, Mathf::Sign(span.x) * kSwingStep});
+    for (float degrees = 0; degrees < 90 && IsUnderGround(pivot + span); degrees += kSwingStep) span = step * span;
+    return span;
 }
 
 } // namespace
@@ -88,11 +103,14 @@ void EditableObject::Hover() {
 
 /// A chain hangs down where it can, is an arch where only that clears the ground, and else the end goes back.
 void EditableObject::FitChain(const Vector3& lastValidPosition) {
-    if (m_ChainUncommitted) return; // the other end comes along
+    if (m_ChainUncommitted) { // the far end comes along
+        const Vector3 position = GetTransform().GetPosition();
+        return GetTransform(Anchor).SetPosition(position + SwingAboveGround(position, Vector3::kRight * MinLength));
+    }
     const Vector3 otherEnd = GetOtherEnd()->GetTransform().GetPosition();
     const Vector3 wanted = GetTransform().GetPosition() - otherEnd;
     const float length = ToWholeLinks(Mathf::Clamp(wanted.Length(), MinLength, MaxLength));
-    const Vector3 span = NormalizeSafe(wanted) * length;
+    const Vector3 span = SwingAboveGround(otherEnd, NormalizeSafe(wanted) * length);
     GetTransform().SetPosition(otherEnd + span);
 
     const auto isClear = [&](int probe) {

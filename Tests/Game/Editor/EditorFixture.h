@@ -2,6 +2,7 @@
 
 #include "Game/Editor/GameHud.h"
 #include "Game/Objects/Things.h"
+#include "Platform/Folders.h"
 #include "Tests/Game/RideFixture.h"
 
 /// The real editor, and a user with a mouse and keys. Pixels count from the top left.
@@ -10,7 +11,9 @@ protected:
     enum Kind { kCrate = 0, kPlank = 1, kRamp = 3, kBridge = 10, kMine = 18 };
     static constexpr Vector2 kMenuTab = {432, 26}, kEditorTab = {592, 26};
 
+    /// Starts the game anew, in the editor.
     void SetUp() override;
+    void TearDown() override { StopPlayer(); } // while its draft still goes to this test's home
 
     void Click(Vector2 pixel);
     void Click(Tool tool);
@@ -37,4 +40,7 @@ protected:
     /// Of the scene itself, not of what the editor has noted.
     static ScriptArray<LevelObjectRecord> RecordScene();
     static LevelStore ReadOwn(const std::string& fileName);
+
+private:
+    const OtherHome m_Home;
 };

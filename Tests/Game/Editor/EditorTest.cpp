@@ -1,4 +1,5 @@
 #include "Game/Editor/EditorCamera.h"
+#include "Game/Layers.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Menus/LevelSelection.h"
@@ -8,6 +9,7 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <random>
 
 using testing::Contains;
@@ -140,6 +142,27 @@ TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds
     EXPECT_NEAR(GetView().x, GameState::DragLimitB, 1);
 }
 
+TEST_F(Editor, TheEndsOfABridgeStayOutOfTheGroundAndItDoesNotLeadThroughAHill) {
+    std::vector<Vector2> valleyAndHill;
+    for (const Vector3 point : {Vector3{-1600, 0, 0}, {-400, 0, 0}, {-200, -200, 0}, {200, 200, 0}, {600, -200, 0}})
+        valleyAndHill.insert(valleyAndHill.end(), 2, ToPixel(point));
+    Stroke(valleyAndHill);
+    Click(Tool::Scenery);
+    const auto getHeightAboveGround = [](const Vector3& point) {
+        RaycastHit hit;
+        EXPECT_TRUE(Physics::Raycast(point + Vector3::kUp * 1000, -Vector3::kUp, hit, 3000, 1 << Layers::kGround));
+        return hit.distance - 1000;
+    };
+    const Ref<EditableObject> bridge = Place(kBridge, {-80, -900, 0}), farEnd = bridge->GetOtherEnd();
+    EXPECT_NEAR(getHeightAboveGround(GetPosition(farEnd)), 0, 3) << "Placed on a slope";
+    Drag(bridge, {-440, -900, 0});
+    EXPECT_NEAR(getHeightAboveGround(GetPosition(bridge)), 0, 8);
+
+    const Vector3 before = GetPosition(bridge);
+    Drag(bridge, {560, -900, 0});
+    EXPECT_EQ(GetPosition(bridge), before);
+}
+
 TEST_F(Editor, LandscapesAndThingsThrownAwayUseUpNothing) {
     DrawGround();
     for (int kind = 0; kind < 20; kind += 5) Place(kind, {-1500.0f + 150 * kind, 300, 0});
@@ -195,6 +218,26 @@ TEST_F(Editor, ShippedLevelsComeThroughUnchanged) {
     EXPECT_FALSE(GetLevel().IsUploadReady()) << "It is not the player's";
     SaveAs("Copy");
     EXPECT_EQ(ReadOwn("Copy").Points, GameState::GroundPoints);
+}
+
+TEST_F(Editor, TheLastOfAThousandLevelsCanBeOpenedAndNoneIsReplacedUnasked) {
+    LevelStore level("01_Green_Hills");
+    ASSERT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
+    level.LevelName = "Last";
+    ASSERT_TRUE(level.Write(LevelStore::kOwn));
+    for (int i = 1; i < 1000; ++i) std::ofstream(LevelStore(std::to_string(i)).GetFilePath(LevelStore::kOwn));
+    Click(Tool::Open);
+    Send(HoverEvent{{512, 400}});
+    Send(WheelEvent{{0, -1000}});
+    RunFrames(2);
+    Click(Vector2{512, 515});
+    EXPECT_EQ(GetLevel().GetOwnFileName(), "Last");
+
+    Click(Tool::Save);
+    Send(TextEvent{"7"});
+    Key(kKeyReturn);
+    EXPECT_FALSE(GameState::IsPictureBeingTaken()) << "That takes the button \"Replace\"";
+    EXPECT_TRUE(GameState::EditToolA);
 }
 
 TEST_F(Editor, ASaveThatFailsSaysSoAndChangesNothing) {
@@ -284,7 +327,13 @@ TEST_F(Editor, RandomTouchesAndKeysBreakNothingAndLeaveAWayOut) {
         if (action == 10) Hold({kKeys[pick(std::size(kKeys))]});
         if (action == 11) Send(WheelEvent{Vector2(0, pick(5) - 2)});
         if (action == 12) Send(TextEvent{pick(2) ? "ä/" : " "});
+        if (action == 13 && !isDown[0] && !isDown[1] && !GameState::Running) // chance alone seldom places a thing
+            Place(pick(20), Vector3(pick(4400) - 2200, pick(800) - 400, 0));
         RunFrames();
+        if (Application::GetLoadedLevelName() != "Editor") { // by the bar, behind which a thing stood
+            Application::LoadLevel("Editor");
+            RunFrames(3);
+        }
         ASSERT_THAT(TakeMessages(), testing::IsEmpty()) << "Frame " << frame;
         ASSERT_LE(GameState::ObjectCounter, GameState::HudSetting);
         if (frame % 10'000 == 9'999)
