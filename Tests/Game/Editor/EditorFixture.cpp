@@ -10,6 +10,14 @@ Vector2 InWindow(float x, float y) { return Vector2(Screen::GetWidth() / 2 + x, 
 
 } // namespace
 
+/// The editor needs its camera, so the driver is told to fill no pixels.
+EditorFixture::EditorFixture() { setenv("LP_NO_RAST", "1", true); }
+
+void EditorFixture::TearDown() {
+    StopPlayer(); // while its draft still goes to this test's home
+    unsetenv("LP_NO_RAST");
+}
+
 void EditorFixture::SetUp() {
     StartGame();
     EnterEditor();

@@ -11,9 +11,10 @@ protected:
     enum Kind { kCrate = 0, kPlank = 1, kRamp = 3, kBridge = 10, kMine = 18 };
     static constexpr Vector2 kMenuTab = {432, 26}, kEditorTab = {592, 26};
 
+    EditorFixture();
     /// Starts the game anew, in the editor.
     void SetUp() override;
-    void TearDown() override { StopPlayer(); } // while its draft still goes to this test's home
+    void TearDown() override;
 
     void Click(Vector2 pixel);
     void Click(Tool tool);
