@@ -17,6 +17,7 @@ struct Moment {
     std::vector<Vector3> points; ///< the middle of each drawn piece, and two points that turn with it
     std::vector<bool> lights;    ///< what is visible, emits or sounds
     std::set<std::string_view> effects;
+    Vector3 eye;
     int explosions = 0;
     float loudness = 0;
 };
@@ -79,6 +80,7 @@ protected:
 
     Moment Watch() const {
         Moment moment;
+        moment.eye = Script::GetTransform(GetCamera()).GetPosition();
         for (const Ref<Transform>& piece : m_Pieces)
             for (const Vector3& offset : {Vector3::kZero, Vector3::kRight, Vector3::kUp})
                 moment.points.push_back(piece->GetPosition() + piece->TransformDirection(offset * 10));
@@ -102,6 +104,7 @@ protected:
         ASSERT_GE(replay.size() + 1, ride.size());
         for (size_t frame = 1; frame + 1 < ride.size(); ++frame) {
             ASSERT_LT(GetLargestGap(ride[frame], replay[frame]), kTenthOfAWheel) << "Frame " << frame;
+            ASSERT_LT(Distance(ride[frame].eye, replay[frame].eye), kTenthOfAWheel) << "Frame " << frame;
             ASSERT_EQ(ride[frame].explosions - ride[0].explosions, replay[frame].explosions - replay[0].explosions);
             ASSERT_EQ(ride[frame].lights, replay[frame].lights) << "Frame " << frame;
         }
@@ -133,7 +136,6 @@ private:
             std::ranges::copy(Script::GetComponentsInChildren<AudioSource>(root), std::back_inserter(m_Sources));
             std::ranges::copy(Script::GetComponentsInChildren<ExplosionController>(root), std::back_inserter(m_Bombs));
         }
-        m_Pieces.Push(Script::GetTransform(GetCamera()));
         m_Dust = Script::GetComponent<ParticleEmitter>(Script::Find("Bike/Dust"));
     }
 
@@ -161,8 +163,8 @@ TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
 
     Click(kAgain);
     const Film next = Ride(0);
-    // From when the camera has forgotten its flight up to the stack, which makes much of the least rounding.
-    for (size_t frame = 60; ride.at(frame).points[0].x < kStackX - 100; ++frame)
+    // Up to the stack, which makes much of the least rounding.
+    for (size_t frame = 0; ride.at(frame).points[0].x < kStackX - 100; ++frame)
         ASSERT_LT(GetLargestGap(ride[frame], next.at(frame)), kTenthOfAWheel) << "Frame " << frame;
 }
 
