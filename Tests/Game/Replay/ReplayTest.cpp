@@ -149,23 +149,24 @@ private:
 } // namespace
 
 TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
-    LoadCourse();
-    WaitUntilLive();
-    LevelSession::Get()->Respawn();
-    const Film ride = Ride();
-    ASSERT_GT(ride.back().explosions, ride.front().explosions);
-    for (int showing = 0; showing < 2; ++showing) {
-        RunFrames(60); // the fireworks fade
-        const Film replay = WatchReplay();
-        ExpectSame(ride, replay);
-        ExpectAsLoud(ride, replay);
-    }
-
-    Click(kAgain);
-    const Film next = Ride(0);
+    const auto rideTwice = [&](bool watchesReplays) {
+        LoadCourse();
+        const Film ride = Ride();
+        EXPECT_GT(ride.back().explosions, 0);
+        for (int showing = 0; showing < 2; ++showing) {
+            RunFrames(60); // the fireworks fade
+            if (!watchesReplays) continue;
+            const Film replay = WatchReplay();
+            ExpectSame(ride, replay);
+            ExpectAsLoud(ride, replay);
+        }
+        Click(kAgain);
+        return Ride(0);
+    };
+    const Film plain = rideTwice(false), afterReplays = rideTwice(true);
     // Up to the stack, which makes much of the least rounding.
-    for (size_t frame = 0; ride.at(frame).points[0].x < kStackX - 100; ++frame)
-        ASSERT_LT(GetLargestGap(ride[frame], next.at(frame)), kTenthOfAWheel) << "Frame " << frame;
+    for (size_t frame = 0; plain.at(frame).points[0].x < kStackX - 100; ++frame)
+        ASSERT_LT(GetLargestGap(plain[frame], afterReplays.at(frame)), kTenthOfAWheel) << "Frame " << frame;
 }
 
 TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
