@@ -48,7 +48,7 @@ protected:
     /// With the throttle held, to a while behind the flag.
     Film Ride(
         int framesBehindFlag = 40, const std::function<void()>& steer = [] {}) {
-        WaitUntilLive();
+        EXPECT_TRUE(RideUntil(GameState::IsRideLive));
         ChooseCast();
         Film film = {Watch()};
         Hold({kKeyUp});
@@ -163,7 +163,9 @@ TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
         Click(kAgain);
         return Ride(0);
     };
-    const Film plain = rideTwice(false), afterReplays = rideTwice(true);
+    const Film plain = rideTwice(false);
+    StartGame();
+    const Film afterReplays = rideTwice(true);
     // Up to the stack, which makes much of the least rounding.
     for (size_t frame = 0; plain.at(frame).points[0].x < kStackX - 100; ++frame)
         ASSERT_LT(GetLargestGap(plain[frame], afterReplays.at(frame)), kTenthOfAWheel) << "Frame " << frame;
