@@ -166,9 +166,10 @@ TEST_F(Replay, ShowsTheRideTwiceAndLeavesNoTraceInTheNext) {
     const Film plain = rideTwice(false);
     StartGame();
     const Film afterReplays = rideTwice(true);
-    // Up to the stack, which makes much of the least rounding.
+    // A later clock rounds otherwise, and springs and stacks make much of that. One frame of delay would be 20.
+    constexpr float kRounding = 5;
     for (size_t frame = 0; plain.at(frame).points[0].x < kStackX - 100; ++frame)
-        ASSERT_LT(GetLargestGap(plain[frame], afterReplays.at(frame)), kTenthOfAWheel) << "Frame " << frame;
+        ASSERT_LT(GetLargestGap(plain[frame], afterReplays.at(frame)), kRounding) << "Frame " << frame;
 }
 
 TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
