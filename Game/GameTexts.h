@@ -7,6 +7,7 @@
 namespace GameTexts {
 
 // Scenes
+CONTENT_NAME(kScene, kLoaderScene, "Loader");
 CONTENT_NAME(kScene, kRideScene, "Ride");
 CONTENT_NAME(kScene, kMenuScene, "Menu");
 CONTENT_NAME(kScene, kEditorScene, "Editor");

@@ -2,6 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
+#include "Game/Online/LevelServer.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
@@ -59,6 +60,7 @@ template <class Store> void TransferPreferences(Store store) {
 
 void Preferences::Load() {
     TransferPreferences(Reader());
+    LevelServer::AddMissingPreferences();
     GameState::LightsAndShadows = true; // every run starts so, whatever was stored
 }
 

@@ -63,12 +63,15 @@ using GameScripts = ScriptList<
     class MainMenu,
     class MenuScenery,
     class MenuStage,
+    class MusicManager,
     class NoiseGroundBuilder,
     class PartPoseAnimator,
     class PartSetup,
     class PauseMenu,
     class PointerVisibility,
     class PreferencesLoader,
+    class RemoteContentDownloader,
+    class RideOverlay,
     class ProceduralMeshBuilder,
     class ProximityExploder,
     class RandomGroundBuilder,
@@ -100,6 +103,7 @@ using GameScripts = ScriptList<
     class TouchButtonObject,
     class TimeScaleDisplay,
     class WavingFlag,
+    class WebRequestHelper,
     class WheelEffects
 >;
 // clang-format on

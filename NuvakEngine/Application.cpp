@@ -15,10 +15,12 @@
 
 static BuildSettings& GetBuildSettings() { return *GetManager<BuildSettings>(); }
 
+static std::shared_ptr<AsyncOperation> QueueLevel(const LevelPaths& paths, LoadLevelOptions options) {
+    return GetPreloadManager().QueueLevelLoad(paths, options.additive ? kLoadAdditive : kLoadSingle, !options.inBackground);
+}
+
 static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int index, LoadLevelOptions options) {
-    if (IsRegularFile(GetBuildSettings().GetLevelPath(index)))
-        return GetPreloadManager().QueueLevelLoad(index, options.additive ? kLoadAdditive : kLoadSingle,
-                                                  !options.inBackground);
+    if (const LevelPaths paths(index); IsRegularFile(paths.level)) return QueueLevel(paths, options);
     ReportMessage(FormatString("Level '%s' (%d) couldn't be loaded because it has not been added to the build "
                                "settings.\nTo add a level to the build settings use the menu File->Build Settings...",
                                name.c_str(), index));
@@ -28,6 +30,7 @@ static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int i
 namespace Application {
 
 std::shared_ptr<AsyncOperation> LoadLevel(std::string_view name, LoadLevelOptions options) {
+    if (BuildPlayerFileExists(name)) return QueueLevel(LevelPaths(name), options);
     return QueueLevel(std::string(name), GetBuildSettings().GetLevelIndexByName(name), options);
 }
 std::shared_ptr<AsyncOperation> LoadLevel(int index, LoadLevelOptions options) {

@@ -61,6 +61,7 @@
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Text/Font.h"
+#include "Runtime/Web/AssetBundle.h"
 
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
@@ -89,6 +90,7 @@ void RegisterIncludedClasses() {
     RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
     RegisterClass<DelayedCallManager>();
+    RegisterClass<AssetBundle>();
     RegisterClass<Mesh>();
     RegisterClass<MeshFilter>();
     RegisterClass<MeshRenderer>();

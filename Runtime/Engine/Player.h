@@ -3,6 +3,7 @@
 
 #include "Platform/DesktopEvents.h"
 #include "Platform/Events.h"
+#include "Platform/HttpClient.h"
 #include "Platform/SystemServices.h"
 #include "Platform/Window.h"
 #include "Runtime/GUI/GUIManager.h"
@@ -12,6 +13,7 @@
 #include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/JobScheduler.h"
+#include "Runtime/Web/DownloadCache.h"
 
 #include <memory>
 #include <optional>
@@ -56,6 +58,8 @@ private:
 
     PersistentManager m_PersistentManager;
     PreloadManager m_PreloadManager;
+    DownloadCache m_DownloadCache;
+    HttpClient m_HttpClient;
     JobScheduler m_Jobs{GetProcessorCount() - 1};
     std::unique_ptr<Window> m_Window;
     std::optional<DesktopEvents> m_DesktopEvents;

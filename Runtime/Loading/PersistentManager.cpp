@@ -108,13 +108,15 @@ void PersistentManager::SetPathRemap(const std::string& from, const std::string&
         m_PathRemap.try_emplace(ToLowerCopy(from), to);
 }
 
-bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes) {
+bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes, std::shared_ptr<const void> owner) {
     std::scoped_lock lock(m_Mutex);
     const int slot = GetSlot(path);
     if (m_Slots[static_cast<size_t>(slot)].open) return false;
     const auto open = PutIntoSlot(slot, SerializedFile::Open(std::make_unique<MemoryCacher>(bytes)));
-    if (open) open->isMemoryStream = true;
-    return open != nullptr;
+    if (!open) return false;
+    open->isMemoryStream = true;
+    open->memoryOwner = std::move(owner);
+    return true;
 }
 
 bool PersistentManager::IsMemoryStream(const std::string& path) {
@@ -154,6 +156,14 @@ int PersistentManager::GetStoredClassID(const std::string& path, int pathID) {
     const auto open = Open(GetSlot(path));
     const SerializedFile::Entry* entry = open ? open->file->FindObject(pathID) : nullptr;
     return entry ? entry->classID : -1;
+}
+
+int PersistentManager::FindObjectOfClass(const std::string& path, int classID) {
+    std::scoped_lock lock(m_Mutex);
+    if (const auto open = Open(GetSlot(path)))
+        for (const SerializedFile::Entry& entry : open->file->GetEntries())
+            if (entry.classID == classID) return m_Remapper.GetOrCreateInstanceID({open->slot, entry.pathID});
+    return 0;
 }
 
 void PersistentManager::ReserveInstanceIDRange() {

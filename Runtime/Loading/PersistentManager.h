@@ -33,9 +33,10 @@ public:
 
     /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
     void SetPathRemap(const std::string& from, const std::string& to);
-    /// Makes `path` mean a file that lies in memory, until CloseFile; its owner keeps the bytes for as long. False when
-    /// they are no such file, or another file is open under the path.
-    bool LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes);
+    /// Makes `path` mean a file that lies in memory, until CloseFile. `owner`, or else the caller, keeps the bytes for as
+    /// long. False when they are no such file, or another file is open under the path.
+    bool LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes,
+                          std::shared_ptr<const void> owner = {});
     bool IsMemoryStream(const std::string& path);
     void CloseFile(const std::string& path);
     /// Closes the files on disk. They open again when they are needed.
@@ -45,6 +46,8 @@ public:
     int GetInstanceIDOfStoredObject(const std::string& path, int pathID);
     /// -1 when the file can't be opened or doesn't hold the object.
     int GetStoredClassID(const std::string& path, int pathID);
+    /// The instance ID of a file's first object of a class; 0 without one.
+    int FindObjectOfClass(const std::string& path, int classID);
     /// Keeps the IDs up to 10000 for the global managers, which are loaded by now, and what came with them.
     void ReserveInstanceIDRange();
 
@@ -80,6 +83,7 @@ private:
         std::unique_ptr<SerializedFile> file;
         std::vector<int> externalSlots; ///< where pointers with file IDs from 1 up lead
         bool isMemoryStream = false;
+        std::shared_ptr<const void> memoryOwner = {};
     };
     struct FileSlot {
         std::string path;

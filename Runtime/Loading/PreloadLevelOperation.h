@@ -33,9 +33,23 @@ struct LoadingHooks {
 /// The file with the assets that a level is the first to use.
 std::string GetSharedAssetsPath(int levelIndex);
 
+/// Where a level lies.
+struct LevelPaths {
+    /// One of the build settings.
+    LevelPaths(int levelIndex);
+    /// One that a download has brought. It has no index.
+    explicit LevelPaths(std::string_view name);
+
+    int index = -1;
+    std::string level, sharedAssets;
+};
+
+/// Whether an open asset bundle has a level of the name.
+bool BuildPlayerFileExists(std::string_view name);
+
 class PreloadLevelOperation : public AsyncOperation {
 public:
-    PreloadLevelOperation(int levelIndex, LevelLoadMode mode, bool mustCompleteNow);
+    PreloadLevelOperation(const LevelPaths& paths, LevelLoadMode mode, bool mustCompleteNow);
 
     bool MustCompleteNow() const { return m_MustCompleteNow; }
 

@@ -22,9 +22,9 @@ static double GetSecondsPerFrame(LoadingPriority priority) {
     }
 }
 
-std::shared_ptr<AsyncOperation> PreloadManager::QueueLevelLoad(int levelIndex, LevelLoadMode mode,
+std::shared_ptr<AsyncOperation> PreloadManager::QueueLevelLoad(const LevelPaths& paths, LevelLoadMode mode,
                                                                bool mustCompleteNow) {
-    return m_Queue.emplace_back(std::make_shared<PreloadLevelOperation>(levelIndex, mode, mustCompleteNow));
+    return m_Queue.emplace_back(std::make_shared<PreloadLevelOperation>(paths, mode, mustCompleteNow));
 }
 
 void PreloadManager::Update() {

@@ -20,7 +20,7 @@ public:
     ~PreloadManager();
 
     /// Nothing happens before the next Update. A load that must complete now does so in that one.
-    std::shared_ptr<AsyncOperation> QueueLevelLoad(int levelIndex, LevelLoadMode mode, bool mustCompleteNow);
+    std::shared_ptr<AsyncOperation> QueueLevelLoad(const LevelPaths& paths, LevelLoadMode mode, bool mustCompleteNow);
     bool IsLoadingOrQueued() const { return m_Running || !m_Queue.empty(); }
 
     LoadingPriority GetLoadingPriority() const { return m_LoadingPriority; }

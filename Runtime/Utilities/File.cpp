@@ -4,10 +4,14 @@
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <thread>
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 bool File::Open(const std::string& path, FileMode mode, bool silent) {
@@ -17,6 +21,13 @@ bool File::Open(const std::string& path, FileMode mode, bool silent) {
     if (IsOpen()) return true;
     if (!silent) ReportMessage("Failed to open file at path: " + path);
     return false;
+}
+
+bool File::OpenWithRetries(const std::string& path, FileMode mode) {
+    constexpr int kTries = 5;
+    constexpr std::chrono::milliseconds kPause(200);
+    for (int tries = 1; !Open(path, mode, true) && tries < kTries; ++tries) std::this_thread::sleep_for(kPause);
+    return IsOpen();
 }
 
 void File::Close() {
@@ -66,6 +77,32 @@ bool File::Write(int64_t position, const void* buffer, size_t size) {
 bool File::Append(const void* buffer, size_t size) { return Write(m_Position, buffer, size); }
 
 bool File::Flush() { return fdatasync(m_Descriptor) == 0; }
+
+bool File::Lock(FileLock lock, bool blocking) {
+    return flock(m_Descriptor, static_cast<int>(lock) | (blocking ? 0 : LOCK_NB)) == 0;
+}
+
+MappedFile::~MappedFile() {
+    if (!m_Bytes.empty()) munmap(m_Bytes.data(), m_Bytes.size());
+}
+
+bool MappedFile::Open(const std::string& path) {
+    File file;
+    if (!IsRegularFile(path) || !file.Open(path, FileMode::Read, true)) return false;
+    file.Lock(FileLock::Shared, false); // the mapping keeps it
+    const auto size = static_cast<size_t>(lseek(file.m_Descriptor, 0, SEEK_END));
+    void* const start = size > 0 ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.m_Descriptor, 0) : nullptr;
+    if (start == MAP_FAILED) return false;
+    m_Bytes = {static_cast<std::byte*>(start), size};
+    return true;
+}
+
+bool IsFileOrFolderInUse(const std::string& path) {
+    if (std::set<std::string> entries; IsDirectory(path))
+        return ListFolder(path, entries) && std::ranges::any_of(entries, IsFileOrFolderInUse);
+    File file;
+    return IsRegularFile(path) && !(file.Open(path, FileMode::Read) && file.Lock(FileLock::Exclusive, false));
+}
 
 int64_t GetFileSize(const std::string& path) {
     std::error_code error;

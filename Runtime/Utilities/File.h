@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,9 @@ enum class FileMode {
     ReadWrite, // an existing file
     Append,    // makes the file when there is none
 };
+
+/// Locks are advice between those who ask for them, in this process or another. They end when the file is closed.
+enum class FileLock { Shared = 1, Exclusive = 2, None = 8 };
 
 /// A file read and written at given positions, without a buffer of its own. Belongs to one thread at a time.
 class File {
@@ -24,6 +28,8 @@ public:
 
     /// Reports a failure, unless `silent`.
     bool Open(const std::string& path, FileMode mode, bool silent = false);
+    /// For a file that others may be changing: tries for most of a second, and reports nothing.
+    bool OpenWithRetries(const std::string& path, FileMode mode);
     bool IsOpen() const { return m_Descriptor >= 0; }
     void Close();
 
@@ -34,11 +40,33 @@ public:
     bool Append(const void* buffer, size_t size);
     /// Waits until everything written has reached the disk.
     bool Flush();
+    bool Lock(FileLock lock, bool blocking);
 
 private:
+    friend class MappedFile;
+
     int m_Descriptor = -1;
     int64_t m_Position = 0; // where the last operation ended
 };
+
+/// A whole file as memory, read when it is looked at. The file counts as in use meanwhile.
+class MappedFile {
+public:
+    MappedFile() = default;
+    ~MappedFile();
+    MappedFile(const MappedFile&) = delete;
+    MappedFile& operator=(const MappedFile&) = delete;
+
+    /// Once.
+    bool Open(const std::string& path);
+    std::span<const std::byte> GetBytes() const { return m_Bytes; }
+
+private:
+    std::span<std::byte> m_Bytes;
+};
+
+/// Whether somebody holds a lock on the file, or on one below the folder.
+bool IsFileOrFolderInUse(const std::string& path);
 
 /// 0 for what isn't a file.
 int64_t GetFileSize(const std::string& path);

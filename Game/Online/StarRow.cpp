@@ -1,0 +1,26 @@
+#include "Game/Online/StarRow.h"
+
+#include "Game/Online/LevelServer.h"
+
+static Rectf GetSquare(Rectf first, int star) {
+    first.x += first.width * static_cast<float>(star - 1);
+    return first;
+}
+
+void StarRow::Draw(const Rectf& first, float rating) const {
+    for (int star = 1; star <= LevelServer::kMostStars; ++star) {
+        const float lack = static_cast<float>(star) - rating;
+        GUI::DrawImage(GetSquare(first, star), lack < 0.25f ? StarFull : lack < 0.75f ? StarHalf : StarEmpty);
+    }
+}
+
+int StarRow::Ask(const Rectf& first, float rating) const {
+    int pressed = 0;
+    for (int star = 1; star <= LevelServer::kMostStars; ++star) {
+        const Rectf square = GetSquare(first, star);
+        if (square.Contains(Event::GetCurrent().mousePosition)) rating = static_cast<float>(star);
+        if (GUI::Button(square, "", GUI::GetSkin().GetStyle("centered"))) pressed = star;
+    }
+    Draw(first, rating);
+    return pressed;
+}

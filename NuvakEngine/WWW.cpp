@@ -1,0 +1,37 @@
+#include "NuvakEngine/WWW.h"
+
+#include "Runtime/Web/Download.h"
+#include "Runtime/Web/WebAddress.h"
+
+namespace {
+
+/// While its size isn't known, none of it counts as there.
+class DownloadedSoundData final : public SoundData {
+public:
+    explicit DownloadedSoundData(std::shared_ptr<const Download> download) : m_Download(std::move(download)) {}
+
+    size_t GetSize() const override { return std::max<size_t>(m_Download->GetState().expectedSize, 1); }
+    size_t GetArrivedSize() const override {
+        const Download::State state = m_Download->GetState();
+        return std::min(state.size, state.expectedSize);
+    }
+    size_t Read(size_t position, void* buffer, size_t size) const override {
+        return m_Download->Read(position, buffer, size);
+    }
+
+private:
+    std::shared_ptr<const Download> m_Download;
+};
+
+} // namespace
+
+Ref<AudioClip> GetAudioClip(const WWW& request, bool is3D, bool stream) {
+    const auto download = request.GetDownload();
+    if (!download) return nullptr;
+    auto* clip = CreateObject<AudioClip>();
+    clip->Set3D(is3D);
+    if (clip->InitStream(GetFileNameOfAddress(request.GetUrl()), std::make_shared<DownloadedSoundData>(download), stream))
+        return clip;
+    Object::DeleteObject(clip);
+    return nullptr;
+}

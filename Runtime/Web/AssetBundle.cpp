@@ -1,0 +1,70 @@
+#include "Runtime/Web/AssetBundle.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/Text.h"
+
+#include <algorithm>
+
+AssetBundle::~AssetBundle() {
+    if (PersistentManager* files = GetPersistentManager())
+        for (const std::string& name : m_OpenFiles) files->CloseFile(name);
+}
+
+std::vector<Object*> AssetBundle::LoadAll(const std::string& name) const {
+    std::vector<Object*> assets;
+    for (auto [entry, end] = m_Container.equal_range(name); entry != end; ++entry)
+        if (Object* asset = entry->second.asset) assets.push_back(asset);
+    return assets;
+}
+
+template <class TransferFunction> void AssetBundle::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(2);
+    transfer.Transfer(m_PreloadTable, "m_PreloadTable");
+    transfer.Transfer(m_Container, "m_Container");
+    transfer.Transfer(m_MainAsset, "m_MainAsset");
+    transfer.Transfer(m_ScriptCompatibility, "m_ScriptCompatibility");
+}
+
+IMPLEMENT_CLASS(AssetBundle)
+
+static bool IsFileOfTheGame(const std::string& name) {
+    std::set<std::string> paths = {std::string(kBuiltinResourcesPath)};
+    ListFolder("", paths);
+    return std::ranges::any_of(paths, [&](const std::string& path) { return CompareNoCase(path, name) == 0; });
+}
+
+static bool OpenFile(const UnpackedFile& file) {
+    if (!IsFileOfTheGame(file.name) && GetPersistentManager()->LoadMemoryStream(file.name, file.bytes, file.owner))
+        return true;
+    ReportMessage("The file '" + file.name + "' of an asset bundle is damaged, or its name is taken.");
+    return false;
+}
+
+static AssetBundle* FindOrCreateBundle(const std::vector<std::string>& files) {
+    for (const std::string& name : files) {
+        const PPtr<AssetBundle> stored(GetPersistentManager()->FindObjectOfClass(name, AssetBundle::kClassID));
+        if (AssetBundle* bundle = stored) return bundle;
+    }
+    return CreateObject<AssetBundle>();
+}
+
+void AssetBundleCreateRequest::Open(std::span<const UnpackedFile> files) {
+    AssetBundle* bundle = GetAssetBundle();
+    if (m_BundleID != 0 && !bundle) return;
+    std::vector<std::string> opened;
+    for (; m_SeenFiles < files.size(); ++m_SeenFiles)
+        if (OpenFile(files[m_SeenFiles])) opened.push_back(files[m_SeenFiles].name);
+    if (opened.empty()) return;
+    if (!bundle) bundle = FindOrCreateBundle(opened);
+    m_BundleID = bundle->GetInstanceID();
+    bundle->m_OpenFiles.insert(bundle->m_OpenFiles.end(), opened.begin(), opened.end());
+}
+
+AssetBundle* AssetBundleCreateRequest::GetAssetBundle() const {
+    return DynamicCast<AssetBundle>(Object::LookUpInstanceID(m_BundleID));
+}

@@ -1,0 +1,10 @@
+#include "Runtime/Web/UnpackedFile.h"
+
+#include "Runtime/Utilities/Path.h"
+#include "Runtime/Web/DownloadCache.h"
+
+bool IsUnpackedFileName(std::string_view name) {
+    return !name.empty() && !IsAbsolutePath(name) && name.find("..") == name.npos && name.find('\n') == name.npos &&
+           GetFileNamePart(name) != DownloadCacheFolder::kInfoFile &&
+           GetFileNamePart(name) != DownloadCacheFolder::kLockFile;
+}
