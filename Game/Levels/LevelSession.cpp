@@ -27,7 +27,8 @@ void LevelSession::Start() {
         ShadowLightObject->SetShadows(0);
     }
     if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
-    LoadLevel();
+    m_WebHelper = GetComponent<WebRequestHelper>();
+    StartCoroutine(LoadLevel());
 }
 
 void LevelSession::Update() {
@@ -42,10 +43,18 @@ bool LevelSession::HasLainLongEnough() {
     return Time::GetTime() - *m_CrashTime > RespawnDelay * Time::GetTimeScale();
 }
 
-void LevelSession::LoadLevel() {
+Coroutine LevelSession::LoadLevel() {
     GameState::EditorPanelOpen = false;
     m_Store = LevelStore(ToLevelFileName(GameState::PlayerName));
-    switch (m_Store.Read(GameState::LevelStoreKind)) {
+    const bool isShared = GameState::LevelStoreKind == LevelStore::kOnline;
+    const bool isMissing = isShared && !m_Store.Exists(LevelStore::kOnline);
+    LevelReading reading = isMissing ? LevelReading::Unreadable : m_Store.Read(GameState::LevelStoreKind);
+    if (isShared && reading == LevelReading::Unreadable) {
+        m_WebHelper->RequestItem(m_Store.LevelName);
+        while (m_WebHelper->IsItemPending()) co_yield nullptr;
+        reading = m_WebHelper->KeepItem(m_Store);
+    }
+    switch (reading) {
     case LevelReading::Done: BuildLevel(); break;
     case LevelReading::Unreadable: Application::LoadLevel(GameTexts::kMenuScene); break;
     case LevelReading::UnknownThings:

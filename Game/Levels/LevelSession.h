@@ -3,6 +3,7 @@
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Levels/LevelStore.h"
 #include "Game/Objects/MergedMeshes.h"
+#include "Game/Online/WebRequestHelper.h"
 #include "Game/Support/ShakeDetector.h"
 
 class EditableObject;
@@ -24,6 +25,8 @@ public:
     void Start();
     void Update();
 
+    bool IsDownloading() const { return m_WebHelper && m_WebHelper->IsItemPending(); }
+
     /// Ends the ride, however it stands, and begins another.
     void Respawn();
     /// Leaves an empty scene.
@@ -35,7 +38,8 @@ public:
     bool SaveRecord(float seconds);
 
 private:
-    void LoadLevel();
+    /// Waits only for a shared level that isn't stored yet.
+    Coroutine LoadLevel();
     void BuildLevel();
     void PlaceThings();
     void MergeMeshes(const ScriptArray<Ref<EditableObject>>& fixedThings);
@@ -44,6 +48,7 @@ private:
     void RemoveBike();
     bool HasLainLongEnough();
 
+    Ref<WebRequestHelper> m_WebHelper;
     LevelStore m_Store;
     MergedMeshes m_MergedMeshes;
     Ref<GameObject> m_CurrentBike;

@@ -26,6 +26,7 @@ void RideOverlay::Start() {
     m_BestTime = GameState::BestTimes.Find(GameState::PlayerName);
     m_ShowsKeys = GameState::OptionA;
     m_NoticeRect = FromMiddle(-200, -110, 400, 220);
+    StartCoroutine(m_Report.FetchRatingRoutine());
 }
 
 /// Late, so that the clock sees this frame's flags whoever sets them.
@@ -41,6 +42,7 @@ void RideOverlay::LateUpdate() {
 
 void RideOverlay::NoteResult() {
     m_Result = Result::Finished;
+    StartCoroutine(m_Report.SubmitTimeRoutine(GetElapsed()));
     if (!GameState::BestTimes.Offer(GameState::PlayerName, GetElapsed())) return;
     m_Result = Result::NewBest;
     m_BestTime = GetElapsed();
@@ -63,10 +65,10 @@ void RideOverlay::OnGUI() {
     if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage);
     DrawTimes();
     DrawIntroduction();
-    if (GameState::IsReplayShown())
-        DrawReplayBanner();
-    else if (m_Result != Result::None)
-        DrawFinishPanel();
+    if (GameState::IsReplayShown()) return DrawReplayBanner();
+    if (m_Result == Result::None) return;
+    DrawFinishPanel();
+    DrawServerPanel();
 }
 
 /// In the lower corners, on panels that reach beyond the screen.
@@ -89,6 +91,7 @@ void RideOverlay::DrawIntroduction() const {
     const Rectf title(middle - 200, 76, 400, 56);
     GUI::Box(title);
     GUI::Label(title, GameState::PlayerName, Style("heading"));
+    if (LevelSession::Get()->IsDownloading()) GUI::Box(FromMiddle(-90, -24, 180, 48), "Downloading...");
 }
 
 void RideOverlay::DrawFinishPanel() const {
@@ -107,6 +110,26 @@ void RideOverlay::DrawReplayBanner() const {
     GUI::Box(Rectf(left, -kOverhang, 300, kOverhang + 76));
     GUI::Label(Rectf(left, 6, 300, 36), "Replay", Style("heading"));
     GUI::Label(Rectf(left, 40, 300, 28), "Press any key to go back", Style("centered"));
+}
+
+/// Above the finish panel, where nothing moves under the pointer when an answer comes.
+void RideOverlay::DrawServerPanel() {
+    constexpr int kBottom = -110, kRow = 40, kMargin = 8;
+    const std::optional<float> record = m_Report.GetRecord(), rating = m_Report.GetRating();
+    const int height = kRow * (record.has_value() + rating.has_value()) + 2 * kMargin;
+    if (!record && !rating) return;
+    GUI::Box(FromMiddle(-200, kBottom - height, 400, height));
+    if (record) {
+        const Rectf row = FromMiddle(-176, kBottom - height + kMargin, 352, kRow);
+        GUI::Label(row, "World record");
+        GUI::Label(row, FormatTime(*record), Style("right"));
+    }
+    if (!rating) return;
+    const int top = kBottom - kMargin - kRow;
+    const Rectf firstStar = FromMiddle(16, top + 4, 32, 32);
+    GUI::Label(FromMiddle(-176, top, 180, kRow), m_Report.MayRate() ? "Rate this level" : "Rating");
+    if (!m_Report.MayRate()) return Stars.Draw(firstStar, *rating);
+    if (const int stars = Stars.Ask(firstStar, *rating)) StartCoroutine(m_Report.SubmitRatingRoutine(stars));
 }
 
 void RideOverlay::DrawNotice() const {

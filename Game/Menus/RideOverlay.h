@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Game/Menus/RideClock.h"
+#include "Game/Online/RideReport.h"
+#include "Game/Online/StarRow.h"
 #include "NuvakEngine/GUI.h"
 
 /// All that is drawn over a ride: the picture of the keys before it, the clock during it, the panel at its end. It
@@ -10,7 +12,8 @@ public:
     ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
     Ref<Texture> IntroImage;
     Ref<Texture> TouchAreaImage;
-    SCRIPT_FIELDS(Skins, IntroImage, TouchAreaImage)
+    StarRow Stars;
+    SCRIPT_FIELDS(Skins, IntroImage, TouchAreaImage, Stars)
 
     void Start();
     void LateUpdate();
@@ -27,10 +30,12 @@ private:
     void DrawTimes() const;
     void DrawIntroduction() const;
     void DrawFinishPanel() const;
+    void DrawServerPanel();
     void DrawReplayBanner() const;
     void DrawNotice() const;
 
     RideClock m_Clock;
+    RideReport m_Report;
     std::optional<float> m_BestTime;
     Result m_Result = Result::None;
     bool m_ShowsKeys = false;

@@ -70,4 +70,4 @@ bool RemoteContentDownloader::Show(std::string_view bytes) {
     return true;
 }
 
-IMPLEMENT_SCRIPT(RemoteContentDownloader)
+IMPLEMENT_SCRIPT(RemoteContentDownloader, CalledByName<&RemoteContentDownloader::OpenLink>)

@@ -15,10 +15,11 @@ void StarRow::Draw(const Rectf& first, float rating) const {
 }
 
 int StarRow::Ask(const Rectf& first, float rating) const {
+    const Vector2f pointer = Event::GetCurrent().GetMousePosition();
     int pressed = 0;
     for (int star = 1; star <= LevelServer::kMostStars; ++star) {
         const Rectf square = GetSquare(first, star);
-        if (square.Contains(Event::GetCurrent().mousePosition)) rating = static_cast<float>(star);
+        if (square.Contains(pointer.x, pointer.y)) rating = static_cast<float>(star);
         if (GUI::Button(square, "", GUI::GetSkin().GetStyle("centered"))) pressed = star;
     }
     Draw(first, rating);
