@@ -76,6 +76,7 @@ void BenchmarkImageFiles();
 void BenchmarkMixer();
 void BenchmarkLevelReading();
 void BenchmarkScripts();
+void BenchmarkDownloads();
 void BenchmarkRenderLoop();
 void BenchmarkPhysics();
 void BenchmarkParticles();
@@ -96,6 +97,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Mixer", BenchmarkMixer},
     {"Level reading", BenchmarkLevelReading},
     {"Scripts", BenchmarkScripts},
+    {"Downloads", BenchmarkDownloads},
     {"Render loop", BenchmarkRenderLoop},
     {"Physics", BenchmarkPhysics},
     {"Particles", BenchmarkParticles},

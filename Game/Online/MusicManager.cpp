@@ -32,7 +32,7 @@ void MusicManager::Awake() {
 void MusicManager::Update() { m_Source->SetVolume(GameState::MusicVolume); }
 
 Coroutine MusicManager::PlayMusicRoutine() {
-    while (Application::GetLoadedLevelName() == GameTexts::kLoaderScene) co_yield WaitForSeconds(1);
+    while (Application::GetLoadedLevelName() == GameTexts::kLoaderScene.text) co_yield WaitForSeconds(1);
     if (LevelServer::IsSet()) StartCoroutine(DownloadFileRoutine());
     while (m_IsWorking) co_yield nullptr;
 

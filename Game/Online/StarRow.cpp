@@ -15,7 +15,7 @@ void StarRow::Draw(const Rectf& first, float rating) const {
 }
 
 int StarRow::Ask(const Rectf& first, float rating) const {
-    const Vector2f pointer = Event::GetCurrent().GetMousePosition();
+    const Vector2f pointer = Event::GetCurrent().mousePosition;
     int pressed = 0;
     for (int star = 1; star <= LevelServer::kMostStars; ++star) {
         const Rectf square = GetSquare(first, star);

@@ -47,7 +47,8 @@ static bool OpenFile(const UnpackedFile& file) {
 
 static AssetBundle* FindOrCreateBundle(const std::vector<std::string>& files) {
     for (const std::string& name : files) {
-        const PPtr<AssetBundle> stored(GetPersistentManager()->FindObjectOfClass(name, AssetBundle::kClassID));
+        PPtr<AssetBundle> stored;
+        stored.SetInstanceID(GetPersistentManager()->FindObjectOfClass(name, AssetBundle::kClassID));
         if (AssetBundle* bundle = stored) return bundle;
     }
     return CreateObject<AssetBundle>();

@@ -7,6 +7,7 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Web/Download.h"
 #include "Runtime/Web/WWWPostForm.h"
+#include "Runtime/Web/WebAddress.h"
 
 #include <limits>
 
