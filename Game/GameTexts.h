@@ -69,6 +69,7 @@ inline constexpr char kWheelNameFragment[] = "wheel";
 inline constexpr std::string_view kZoomInKey = "x", kFetchBikeKey = "b", kWheelAxis = "Mouse ScrollWheel";
 
 // The menu
+inline constexpr char kDownloadKey[] = "r";
 
 // The ride
 CONTENT_NAME(kObject, kSession, "Session");

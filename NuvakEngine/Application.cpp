@@ -16,7 +16,8 @@
 static BuildSettings& GetBuildSettings() { return *GetManager<BuildSettings>(); }
 
 static std::shared_ptr<AsyncOperation> QueueLevel(const LevelPaths& paths, LoadLevelOptions options) {
-    return GetPreloadManager().QueueLevelLoad(paths, options.additive ? kLoadAdditive : kLoadSingle, !options.inBackground);
+    return GetPreloadManager().QueueLevelLoad(paths, options.additive ? kLoadAdditive : kLoadSingle,
+                                              !options.inBackground);
 }
 
 static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int index, LoadLevelOptions options) {

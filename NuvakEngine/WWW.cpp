@@ -1,7 +1,7 @@
 #include "NuvakEngine/WWW.h"
 
+#include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Download.h"
-#include "Runtime/Web/WebAddress.h"
 
 namespace {
 
@@ -30,7 +30,8 @@ Ref<AudioClip> GetAudioClip(const WWW& request, bool is3D, bool stream) {
     if (!download) return nullptr;
     auto* clip = CreateObject<AudioClip>();
     clip->Set3D(is3D);
-    if (clip->InitStream(GetFileNameOfAddress(request.GetUrl()), std::make_shared<DownloadedSoundData>(download), stream))
+    if (clip->InitStream(GetFileNameOfAddress(request.GetUrl()), std::make_shared<DownloadedSoundData>(download),
+                         stream))
         return clip;
     Object::DeleteObject(clip);
     return nullptr;

@@ -2,6 +2,7 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Utilities/WebAddress.h"
 
 #include <spawn.h>
 #include <sys/wait.h>
@@ -13,12 +14,6 @@
 namespace {
 
 constexpr char kOpener[] = "xdg-open";
-
-bool IsWebAddress(const std::string& address) {
-    const std::string lowerCase = ToLowerCopy(address);
-    return (lowerCase.starts_with("http://") || lowerCase.starts_with("https://")) &&
-           std::ranges::none_of(address, [](unsigned char letter) { return letter <= ' ' || letter == 0x7f; });
-}
 
 /// In a session of its own and without our files, since the browser outlives the game. Answers with an errno.
 int StartOpener(const std::string& address, pid_t& process) {

@@ -18,7 +18,10 @@ std::unique_ptr<httplib::Server> MakeSelfSignedServer() {
 }
 
 TestServer::Request Convert(const httplib::Request& from) {
-    TestServer::Request request = {from.method, from.path, from.body, {from.headers.begin(), from.headers.end()},
+    TestServer::Request request = {from.method,
+                                   from.path,
+                                   from.body,
+                                   {from.headers.begin(), from.headers.end()},
                                    {from.params.begin(), from.params.end()}};
     for (const auto& [name, field] : from.files) request.values[name] = field.content;
     return request;

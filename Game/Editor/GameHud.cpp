@@ -31,7 +31,10 @@ void GameHud::OnDisable() {
     LevelDraft::Keep(std::move(draft));
 }
 
-void GameHud::Update() { m_Toolbar.Update(*Level); }
+void GameHud::Update() {
+    m_Toolbar.Update(*Level);
+    if (!GameState::EditToolB) WebHelper->CancelItem(); // whoever closes the list no longer waits for a level
+}
 
 void GameHud::OnGUI() {
     if (GameState::IsPictureBeingTaken()) return;
@@ -46,7 +49,9 @@ void GameHud::OnGUI() {
 void GameHud::ShowWindows() {
     m_Help.Show(ButtonImages);
     m_Save.Show(Level->GetOwnFileName(), [this](std::string name) { StartCoroutine(SaveLevelRoutine(name)); });
-    m_LevelList.Show([this](int kind, std::string name) { OpenLevel(kind, name); });
+    m_LevelList.Show(ToShownLevelName(WebHelper->GetPendingItem()), [this](int kind, std::string name) {
+        WebHelper->ReadLevel(kind, std::move(name), std::bind_front(&GameHud::OpenLevel, this, kind));
+    });
     m_Upload.Show();
 }
 
@@ -90,14 +95,19 @@ void GameHud::ClearLevel() {
     m_Save.ChooseNewName();
 }
 
-void GameHud::RefreshLevelLists() { LevelFileList::Refresh(); }
+void GameHud::RefreshLevelLists() {
+    LevelFileList::Refresh();
+    WebHelper->UpdateLevelNames(); // with the last list, until the new one has come
+    WebHelper->Request();
+}
 
-void GameHud::OpenLevel(int kind, const std::string& fileName) {
-    LevelStore level(fileName);
-    const std::string subject = "\"" + ToShownLevelName(fileName) + "\"";
-    switch (level.Read(kind)) {
+void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level) {
+    const std::string subject = "\"" + ToShownLevelName(level.LevelName) + "\"";
+    switch (reading) {
     case LevelReading::Unreadable:
-        return m_Notice.Tell("Level can't be opened", "The file of " + subject + " is damaged or gone.");
+        return m_Notice.Tell("Level can't be opened", kind == LevelStore::kOnline && LevelServer::IsSet()
+                                                          ? subject + " couldn't be downloaded."
+                                                          : "The file of " + subject + " is damaged or gone.");
     case LevelReading::UnknownThings:
         return m_Notice.Tell("Level not compatible",
                              subject + " has things in it that this version of the game doesn't know.");
@@ -144,12 +154,38 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
 }
 
 void GameHud::UploadLevel() {
+    if (m_Upload.IsBusy()) return;
     GameState::CloseToolWindows();
     LevelStore level(Level->GetOwnFileName());
     if (level.Read(LevelStore::kOwn) != LevelReading::Done)
         return m_Upload.Finish("The level's file is damaged or gone. Save the level again.");
-    m_Upload.Finish("No level server is set. Write its address behind \"Server\" in preferences.txt, or give your "
-                    "friends the level's file from the folder \"My own\".");
+    if (!LevelServer::IsSet())
+        return m_Upload.Finish(
+            "No level server is set. Write its address behind \"Server\" in preferences.txt, or give "
+            "your friends the level's file from the folder \"My own\".");
+    StartCoroutine(UploadLevelRoutine(std::move(level)));
+}
+
+static std::string DescribeUpload(LevelServer::UploadResult result) {
+    using enum LevelServer::UploadResult;
+    switch (result) {
+    case Done: return "Your level is online. Everybody finds it in the menu under \"Online\".";
+    case NameTaken: return "The server has a level of this name already. Save yours under another name.";
+    case BadRequest: return "The server has refused the request. Is \"ServerKey\" in preferences.txt the right one?";
+    case FileTooBig: return "The server has refused the level: its file is too big.";
+    case Failed: break;
+    }
+    return "The level couldn't be uploaded: the server doesn't answer as it should. Try again later.";
+}
+
+Coroutine GameHud::UploadLevelRoutine(LevelStore level) {
+    m_Upload.Begin("Your level is being uploaded...");
+    const WWW request = LevelServer::Upload(level.LevelName, level.ToBytes());
+    co_yield request;
+    const LevelServer::UploadResult result = LevelServer::ReadUpload(request);
+    if (result != LevelServer::UploadResult::Done)
+        Debug::Log("The upload has failed: " + request.GetError().append(request.GetText()));
+    m_Upload.Finish(DescribeUpload(result));
 }
 
 IMPLEMENT_SCRIPT(GameHud)

@@ -14,6 +14,7 @@
 #include "Game/Editor/SaveWindow.h"
 #include "Game/Editor/TestRide.h"
 #include "Game/Editor/UploadWindow.h"
+#include "Game/Online/WebRequestHelper.h"
 
 /// Shows the editor's bar and windows, does what their buttons ask for, and moves levels between the scene and their
 /// files. Nothing here throws work away without asking, and what fails leaves the level on the screen as it was.
@@ -21,11 +22,12 @@ class GameHud : public Script {
 public:
     Ref<EditedLevel> Level;
     Ref<TestRide> Ride;
+    Ref<WebRequestHelper> WebHelper;
     ScriptArray<Ref<GUISkin>> Skins; ///< by GameState::SelectedLevel
     ToolIcons ButtonImages;
     Ref<Light> ExtraLightObject;  ///< is off under GameState::LightsAndShadows
     Ref<Light> ShadowLightObject; ///< casts no shadows then
-    SCRIPT_FIELDS(Level, Ride, Skins, ButtonImages, ExtraLightObject, ShadowLightObject)
+    SCRIPT_FIELDS(Level, Ride, WebHelper, Skins, ButtonImages, ExtraLightObject, ShadowLightObject)
 
     Coroutine Start();
     void Update();
@@ -41,10 +43,11 @@ private:
 
     void ClearLevel();
     void RefreshLevelLists();
-    void OpenLevel(int kind, const std::string& fileName);
+    void OpenLevel(int kind, LevelReading reading, const LevelStore& level);
     void BuildLevel(const LevelStore& level, EditedLevel::Source source);
     Coroutine SaveLevelRoutine(std::string fileName);
     void UploadLevel();
+    Coroutine UploadLevelRoutine(LevelStore level);
 
     EditorToolbar m_Toolbar;
     EditorGuide m_Guide;

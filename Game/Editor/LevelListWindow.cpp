@@ -19,12 +19,13 @@ void LevelListWindow::Open() {
     m_ListTab = GameState::GetLevelNames(LevelStore::kOwn).empty() ? LevelStore::kBuiltIn : LevelStore::kOwn;
 }
 
-void LevelListWindow::Show(Opener open) {
+void LevelListWindow::Show(std::string downloading, Opener open) {
     if (!GameState::EditToolB) return;
-    m_Window.Show(GameState::EditToolB, "Open level", [this, open = std::move(open)] {
-        DrawTabs();
-        DrawList(open);
-    });
+    m_Window.Show(GameState::EditToolB, "Open level",
+                  [this, downloading = std::move(downloading), open = std::move(open)] {
+                      DrawTabs();
+                      DrawList(downloading, open);
+                  });
 }
 
 void LevelListWindow::DrawTabs() {
@@ -36,7 +37,7 @@ void LevelListWindow::DrawTabs() {
 }
 
 /// Only the rows in sight: there may be thousands.
-void LevelListWindow::DrawList(const Opener& open) {
+void LevelListWindow::DrawList(const std::string& downloading, const Opener& open) {
     const ScriptArray<std::string>& names = GameState::GetLevelNames(m_ListTab);
     if (names.empty()) return GUI::Label(kList, kEmptyTexts.at(static_cast<size_t>(m_ListTab)), Style("centered"));
 
@@ -47,7 +48,9 @@ void LevelListWindow::DrawList(const Opener& open) {
     for (int i = Mathf::Max(Mathf::FloorToInteger(m_ListScroll.y / kRowHeight), 0); i < names.GetLength(); ++i) {
         const float top = kRowHeight * static_cast<float>(i);
         if (top > m_ListScroll.y + kList.height) break;
-        if (GUI::Button({0, top, width, kRowHeight - kRowGap}, names[i])) chosen = names[i];
+        const std::string caption =
+            m_ListTab == LevelStore::kOnline && names[i] == downloading ? "Downloading..." : names[i];
+        if (GUI::Button({0, top, width, kRowHeight - kRowGap}, caption)) chosen = names[i];
     }
     GUI::EndScrollArea();
     if (!chosen.empty()) open(m_ListTab, ToLevelFileName(chosen));

@@ -10,11 +10,12 @@ public:
 
     /// On the player's own levels, if he has any and hasn't chosen another list.
     void Open();
-    void Show(Opener open);
+    /// `downloading` is the shown name of the level that is on its way, if any is.
+    void Show(std::string downloading, Opener open);
 
 private:
     void DrawTabs();
-    void DrawList(const Opener& open);
+    void DrawList(const std::string& downloading, const Opener& open);
 
     HudWindow m_Window = {12, {440, 410}};
     int m_ListTab = 0;

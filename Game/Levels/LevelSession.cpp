@@ -6,6 +6,7 @@
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Objects/Things.h"
+#include "Game/Online/WebRequestHelper.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -27,8 +28,7 @@ void LevelSession::Start() {
         ShadowLightObject->SetShadows(0);
     }
     if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
-    m_WebHelper = GetComponent<WebRequestHelper>();
-    StartCoroutine(LoadLevel());
+    LoadLevel();
 }
 
 void LevelSession::Update() {
@@ -43,17 +43,16 @@ bool LevelSession::HasLainLongEnough() {
     return Time::GetTime() - *m_CrashTime > RespawnDelay * Time::GetTimeScale();
 }
 
-Coroutine LevelSession::LoadLevel() {
+void LevelSession::LoadLevel() {
     GameState::EditorPanelOpen = false;
-    m_Store = LevelStore(ToLevelFileName(GameState::PlayerName));
-    const bool isShared = GameState::LevelStoreKind == LevelStore::kOnline;
-    const bool isMissing = isShared && !m_Store.Exists(LevelStore::kOnline);
-    LevelReading reading = isMissing ? LevelReading::Unreadable : m_Store.Read(GameState::LevelStoreKind);
-    if (isShared && reading == LevelReading::Unreadable) {
-        m_WebHelper->RequestItem(m_Store.LevelName);
-        while (m_WebHelper->IsItemPending()) co_yield nullptr;
-        reading = m_WebHelper->KeepItem(m_Store);
-    }
+    GetComponent<WebRequestHelper>()->ReadLevel(GameState::LevelStoreKind, ToLevelFileName(GameState::PlayerName),
+                                                std::bind_front(&LevelSession::OpenLevel, this));
+}
+
+bool LevelSession::IsDownloading() const { return !GetComponent<WebRequestHelper>()->GetPendingItem().empty(); }
+
+void LevelSession::OpenLevel(LevelReading reading, const LevelStore& level) {
+    m_Store = level;
     switch (reading) {
     case LevelReading::Done: BuildLevel(); break;
     case LevelReading::Unreadable: Application::LoadLevel(GameTexts::kMenuScene); break;

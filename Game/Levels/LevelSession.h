@@ -3,7 +3,6 @@
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Levels/LevelStore.h"
 #include "Game/Objects/MergedMeshes.h"
-#include "Game/Online/WebRequestHelper.h"
 #include "Game/Support/ShakeDetector.h"
 
 class EditableObject;
@@ -25,7 +24,8 @@ public:
     void Start();
     void Update();
 
-    bool IsDownloading() const { return m_WebHelper && m_WebHelper->IsItemPending(); }
+    /// A shared level that isn't stored yet is built once it has come.
+    bool IsDownloading() const;
 
     /// Ends the ride, however it stands, and begins another.
     void Respawn();
@@ -38,8 +38,8 @@ public:
     bool SaveRecord(float seconds);
 
 private:
-    /// Waits only for a shared level that isn't stored yet.
-    Coroutine LoadLevel();
+    void LoadLevel();
+    void OpenLevel(LevelReading reading, const LevelStore& level);
     void BuildLevel();
     void PlaceThings();
     void MergeMeshes(const ScriptArray<Ref<EditableObject>>& fixedThings);
@@ -48,7 +48,6 @@ private:
     void RemoveBike();
     bool HasLainLongEnough();
 
-    Ref<WebRequestHelper> m_WebHelper;
     LevelStore m_Store;
     MergedMeshes m_MergedMeshes;
     Ref<GameObject> m_CurrentBike;

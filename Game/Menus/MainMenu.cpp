@@ -32,10 +32,13 @@ std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
     return {};
 }
 
-std::string_view DescribeTrouble(State state) {
+std::string_view DescribeTrouble(State state, std::optional<LevelReading> download) {
+    if (!GameState::PreviewIdle) return "Loading...";
+    if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to try again.";
+    if (download == LevelReading::UnknownThings) state = State::UnknownThings;
     switch (state) {
     case State::NoLevels: return "No levels here.\nDraw one in\nthe editor!";
-    case State::Missing: return GameState::PreviewIdle ? "This level isn't\nin its folder." : "Loading...";
+    case State::Missing: return "This level isn't\nin its folder.";
     case State::Unreadable: return "This level\ncan't be read.";
     case State::UnknownThings: return "This level needs\nanother version\nof the game.";
     case State::Ready: break;
@@ -91,7 +94,7 @@ void MainMenu::DrawLevelTitle() const {
     constexpr float kNarrowestAuthor = 80, kRoom = kWidth - 12;
     const Rectf row = Place(kLeft, -152, kWidth, 30);
     const GUIStyle &nameStyle = Style("bold"), &authorStyle = Style("smallRight");
-    const std::string& author = Selection->GetAuthor();
+    const std::string author = Selection->GetAuthor().empty() ? Online->GetListedAuthor() : Selection->GetAuthor();
     const std::string name =
         Shorten(Selection->GetDisplayName(), nameStyle, author.empty() ? kWidth : kRoom - kNarrowestAuthor);
     GUI::Label(row, name, nameStyle);
@@ -99,25 +102,28 @@ void MainMenu::DrawLevelTitle() const {
         GUI::Label(row, Shorten("by: " + author, authorStyle, kRoom - nameStyle.CalcSize(name).x), authorStyle);
 }
 
-/// Its place in the list and the player's best time.
+/// Its place in the list, its rating and the player's best time.
 void MainMenu::DrawLevelFacts() const {
     if (Selection->GetState() == State::NoLevels) return;
     const Rectf row = Place(kLeft, -120, kWidth, 22);
     GUI::Label(row, FormatString("%d of %d", GameState::SelectedLevelName + 1, Selection->GetCount()), Style("small"));
+    if (const float rating = Online->GetRating().value_or(0); rating > 0) Stars.Draw(Place(-302, -117, 16, 16), rating);
     if (const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName))
         GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
 }
 
 void MainMenu::DrawPreview() {
     const Rectf picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
-    const bool isReady = Selection->GetState() == State::Ready;
+    const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewIdle;
     {
         const GUI::ColorScope tint(isReady ? ColorRGBAf::kWhite : kDimmed);
         const Texture* preview = Selection->GetPreview();
         GUI::DrawImage(picture, preview ? preview : PlaceholderImage.Get(), ImageScaleMode::ScaleAndCrop);
     }
     GUI::DrawImage(frame, FrameImage);
-    if (!isReady) return GUI::Label(picture, DescribeTrouble(Selection->GetState()), Style("centered"));
+    if (!isReady)
+        return GUI::Label(picture, DescribeTrouble(Selection->GetState(), Online->GetDownloadResult()),
+                          Style("centered"));
     if (GameState::BestTimes.Find(GameState::PlayerName)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
     if (GUI::Button(frame, {}, PlayStyle)) PauseMenu::PlayRequested = true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Game/Menus/LevelSelection.h"
+#include "Game/Online/OnlineSelection.h"
+#include "Game/Online/StarRow.h"
 #include "NuvakEngine/GUI.h"
 #include "Runtime/Audio/AudioClip.h"
 
@@ -9,15 +10,17 @@
 class MainMenu : public Script {
 public:
     Ref<LevelSelection> Selection;
+    Ref<OnlineSelection> Online;
     ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
     GUIStyle PlayStyle;              ///< lies over the picture of a level that can be ridden
     Ref<Texture> FrameImage;
     Ref<Texture> PlaceholderImage;
     Ref<Texture> BadgeImage; ///< marks a level that the player has finished
     Ref<Texture> PreviousImage, NextImage;
+    StarRow Stars;
     Ref<AudioClip> ClickClip;
-    SCRIPT_FIELDS(Selection, Skins, PlayStyle, FrameImage, PlaceholderImage, BadgeImage, PreviousImage, NextImage,
-                  ClickClip)
+    SCRIPT_FIELDS(Selection, Online, Skins, PlayStyle, FrameImage, PlaceholderImage, BadgeImage, PreviousImage,
+                  NextImage, Stars, ClickClip)
 
     void Update();
     void OnGUI();

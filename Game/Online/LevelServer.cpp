@@ -3,8 +3,8 @@
 #include "Game/Levels/LevelStore.h"
 #include "Game/Online/StringHelper.h"
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/WWWPostForm.h"
-#include "Runtime/Web/WebAddress.h"
 
 #include <algorithm>
 #include <set>

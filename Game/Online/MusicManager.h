@@ -9,8 +9,8 @@
 
 /// Plays one piece of music after the other through all scenes, by chance, and none again before all have been heard.
 ///
-/// It takes the server's tracks, and stores each that it has downloaded. When the server fails it takes the stored ones,
-/// and without those, or without a server, the game's own.
+/// It takes the server's tracks, and stores each that it has downloaded. When the server fails it takes the stored
+/// ones, and without those, or without a server, the game's own.
 class MusicManager : public Script {
 public:
     ScriptArray<Ref<AudioClip>> OwnPieces;

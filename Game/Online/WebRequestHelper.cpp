@@ -8,23 +8,21 @@
 
 static void LogFailure(const std::string& what, const WWW& request) {
     const std::string error = request.GetError();
-    if (LevelServer::IsSet())
-        Debug::Log(what + " couldn't be downloaded: " + (error.empty() ? "The server sent a web page" : error));
+    Debug::Log(what + " couldn't be downloaded: " + (error.empty() ? "The server sent a web page" : error));
 }
 
 void WebRequestHelper::Request() {
-    if (LevelServer::IsSet() && !IsListPending()) StartCoroutine(DownloadRoutine());
+    if (LevelServer::IsSet() && !m_IsListPending) StartCoroutine(DownloadRoutine());
 }
 
 Coroutine WebRequestHelper::DownloadRoutine() {
-    ListDone = false;
-    const WWW request = m_ListRequest.emplace(LevelServer::RequestList());
+    m_IsListPending = true;
+    const WWW request = LevelServer::RequestList();
     co_yield request;
-    m_ListRequest.reset();
+    m_IsListPending = false;
     const std::optional<std::string_view> text = LevelServer::ReadText(request);
     if (!text) LogFailure("The list of levels", request);
     Lines = LevelServer::ParseList(text.value_or(""));
-    ListDone = text.has_value();
     UpdateLevelNames();
 }
 
@@ -42,29 +40,42 @@ std::string WebRequestHelper::FindAuthor(std::string_view name) const {
     return level == Lines.end() ? "" : level->author;
 }
 
-Coroutine WebRequestHelper::ItemRoutine(std::string name) {
+void WebRequestHelper::ReadLevel(int kind, std::string name, Receiver receiver) {
     CancelItem();
-    const WWW request = m_ItemRequest.emplace(LevelServer::RequestLevel(name));
+    LevelStore level(name);
+    const bool canBeFetched = kind == LevelStore::kOnline && LevelServer::IsSet();
+    const LevelReading reading = canBeFetched && !level.Exists(kind) ? LevelReading::Unreadable : level.Read(kind);
+    if (canBeFetched && reading == LevelReading::Unreadable)
+        RequestItem(std::move(name), std::move(receiver));
+    else
+        receiver(reading, level);
+}
+
+void WebRequestHelper::RequestItem(std::string name, Receiver receiver) {
+    CancelItem();
+    m_PendingItem = std::move(name);
+    StartCoroutine(ItemRoutine(std::move(receiver)));
+}
+
+Coroutine WebRequestHelper::ItemRoutine(Receiver receiver) {
+    const WWW request = m_ItemRequest.emplace(LevelServer::RequestLevel(m_PendingItem));
     co_yield request;
     if (m_ItemRequest != request) co_return;
+    LevelStore level(std::exchange(m_PendingItem, {}));
     m_ItemRequest.reset();
+
     const std::optional<std::string_view> bytes = LevelServer::ReadFile(request);
-    if (!bytes) LogFailure("The level '" + name + "'", request);
-    Bytes = bytes.value_or("");
-    ItemDone = bytes.has_value();
+    if (!bytes) LogFailure("The level '" + level.LevelName + "'", request);
+    const LevelReading reading = bytes ? level.ReadFromData(*bytes) : LevelReading::Unreadable;
+    // A level that can't be stored is in the log, and can be ridden all the same.
+    if (reading == LevelReading::Done) static_cast<void>(level.Write(LevelStore::kOnline));
+    receiver(reading, level);
 }
 
 void WebRequestHelper::CancelItem() {
     if (m_ItemRequest) m_ItemRequest->Cancel();
     m_ItemRequest.reset();
-    ItemDone = false;
-}
-
-LevelReading WebRequestHelper::KeepItem(LevelStore& level) const {
-    const LevelReading reading = ItemDone ? level.ReadFromData(Bytes) : LevelReading::Unreadable;
-    // A level that can't be stored is in the log, and can be ridden all the same.
-    if (reading == LevelReading::Done) static_cast<void>(level.Write(LevelStore::kOnline));
-    return reading;
+    m_PendingItem.clear();
 }
 
 IMPLEMENT_SCRIPT(WebRequestHelper)

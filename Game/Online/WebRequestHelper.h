@@ -3,38 +3,39 @@
 #include "Game/Levels/LevelStore.h"
 #include "Game/Online/LevelServer.h"
 
-/// Fetches the server's list of levels when its scene starts, and single levels for whoever asks:
-///
-///     helper->RequestItem(level.LevelName);
-///     while (helper->IsItemPending()) co_yield nullptr;
-///     if (helper->KeepItem(level) == LevelReading::Done) Show(level);
+/// Fetches the server's list of levels when its scene starts, and the levels themselves for the scripts beside it.
 class WebRequestHelper : public Script {
 public:
+    /// Gets the level, when its reading is Done.
+    using Receiver = std::function<void(LevelReading reading, const LevelStore& level)>;
+
     std::vector<LevelServer::ListedLevel> Lines; ///< of the last list
-    std::string Bytes;                           ///< of the last level
-    // The last request of each kind has ended well.
-    bool ListDone = false;
-    bool ItemDone = true;
 
     void Start() { Request(); }
 
-    /// When the list has come, GameState's online list holds its levels, and behind them the other stored ones.
+    /// Fetches the list, and then updates the names.
     void Request();
-    bool IsListPending() const { return m_ListRequest.has_value(); }
+    /// Fills GameState's online list with the listed levels, and behind them the other stored ones.
+    void UpdateLevelNames() const;
     /// Empty for a level that isn't listed.
     std::string FindAuthor(std::string_view name) const;
 
-    /// By its file's name, "Big_Jump". Takes the place of the request before.
-    void RequestItem(std::string name) { StartCoroutine(ItemRoutine(std::move(name))); }
+    // Levels go by their files' names. One is fetched at a time: a new request cancels the one before, whose receiver
+    // then hears nothing.
+
+    /// At once from its folder; but a shared level that isn't there, or is damaged, is fetched.
+    void ReadLevel(int kind, std::string name, Receiver receiver);
+    /// Fetches it, and stores it among the online levels if it can be read.
+    void RequestItem(std::string name, Receiver receiver);
     void CancelItem();
-    bool IsItemPending() const { return m_ItemRequest.has_value(); }
-    /// Reads what has come into the level of that name, and stores it in the folder of online levels.
-    LevelReading KeepItem(LevelStore& level) const;
+    /// Empty while none is being fetched.
+    const std::string& GetPendingItem() const { return m_PendingItem; }
 
 private:
     Coroutine DownloadRoutine();
-    void UpdateLevelNames() const;
-    Coroutine ItemRoutine(std::string name);
+    Coroutine ItemRoutine(Receiver receiver);
 
-    std::optional<WWW> m_ListRequest, m_ItemRequest; // while they run
+    bool m_IsListPending = false;
+    std::string m_PendingItem;
+    std::optional<WWW> m_ItemRequest;
 };

@@ -7,6 +7,7 @@
 #include "Runtime/Engine/FrameProfile.h"
 #include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/Engine/LevelLoading.h"
+#include "Runtime/Engine/MoviePlayerContext.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
@@ -117,6 +118,7 @@ bool Player::RunFrame() {
     WaitForNextFrame();
     TakeEvents();
     if (m_IsClosed) return false;
+    if (MoviePlayerContext* movie = MoviePlayerContext::GetCurrent()) movie->Update();
 
     const bool isPictureLost = std::exchange(m_IsPictureLost, false);
     if (GetPlayerPauseState() == kPlayerRunning) {
@@ -139,7 +141,12 @@ void Player::TakeEvents() {
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 }
 
-void Player::Handle(const TouchEvent& event) { GetTouchInput().Track(event, GetScreenManager().GetHeight()); }
+void Player::Handle(const TouchEvent& event) {
+    MoviePlayerContext* movie = MoviePlayerContext::GetCurrent();
+    if (movie && event.phase == kTouchBegan) return; // a finger that was down before still ends in the game
+    if (movie && event.phase == kTouchEnded) movie->TouchEnded();
+    GetTouchInput().Track(event, GetScreenManager().GetHeight());
+}
 
 void Player::Handle(const KeyEvent& event) {
     m_Keyboard.TakeKey(event.keyCode, event.isPressed, GetInputManager(), GetInputEventQueue());

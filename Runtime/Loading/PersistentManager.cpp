@@ -108,7 +108,8 @@ void PersistentManager::SetPathRemap(const std::string& from, const std::string&
         m_PathRemap.try_emplace(ToLowerCopy(from), to);
 }
 
-bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes, std::shared_ptr<const void> owner) {
+bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes,
+                                         std::shared_ptr<const void> owner) {
     std::scoped_lock lock(m_Mutex);
     const int slot = GetSlot(path);
     if (m_Slots[static_cast<size_t>(slot)].open) return false;

@@ -33,8 +33,8 @@ public:
 
     /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
     void SetPathRemap(const std::string& from, const std::string& to);
-    /// Makes `path` mean a file that lies in memory, until CloseFile. `owner`, or else the caller, keeps the bytes for as
-    /// long. False when they are no such file, or another file is open under the path.
+    /// Makes `path` mean a file that lies in memory, until CloseFile. `owner`, or else the caller, keeps the bytes for
+    /// as long. False when they are no such file, or another file is open under the path.
     bool LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes,
                           std::shared_ptr<const void> owner = {});
     bool IsMemoryStream(const std::string& path);

@@ -9,15 +9,19 @@
 std::string GetSharedAssetsPath(int levelIndex) { return "sharedassets" + std::to_string(levelIndex) + ".assets"; }
 
 LevelPaths::LevelPaths(int levelIndex)
-    : index(levelIndex), level(GetManager<BuildSettings>()->GetLevelPath(index)), sharedAssets(GetSharedAssetsPath(index)) {}
+    : index(levelIndex), level(GetManager<BuildSettings>()->GetLevelPath(index)),
+      sharedAssets(GetSharedAssetsPath(index)) {}
 
 LevelPaths::LevelPaths(std::string_view name)
     : level("BuildPlayer-" + std::string(name)), sharedAssets(level + ".sharedAssets") {}
 
-bool BuildPlayerFileExists(std::string_view name) { return GetPersistentManager()->IsMemoryStream(LevelPaths(name).level); }
+bool BuildPlayerFileExists(std::string_view name) {
+    return GetPersistentManager()->IsMemoryStream(LevelPaths(name).level);
+}
 
 PreloadLevelOperation::PreloadLevelOperation(const LevelPaths& paths, LevelLoadMode mode, bool mustCompleteNow)
-    : m_Level{paths.index, mode}, m_LevelPath(paths.level), m_SharedAssetsPath(paths.sharedAssets), m_MustCompleteNow(mustCompleteNow) {}
+    : m_Level{paths.index, mode}, m_LevelPath(paths.level), m_SharedAssetsPath(paths.sharedAssets),
+      m_MustCompleteNow(mustCompleteNow) {}
 
 void PreloadLevelOperation::Advance(LoadingThread& thread, const LoadingHooks& hooks, double seconds) {
     hooks.beforeIntegration();

@@ -2,7 +2,7 @@
 
 #include "Platform/Clock.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Runtime/Web/WebAddress.h"
+#include "Runtime/Utilities/WebAddress.h"
 
 static constexpr const char* kTooLarge = "The answer is larger than the request allows";
 static constexpr const char* kOutOfMemory = "WWW: out of memory";

@@ -7,8 +7,8 @@
 #include "Runtime/Utilities/Guid.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Digests.h"
-#include "Runtime/Web/WebAddress.h"
 
 #include <algorithm>
 #include <charconv>
@@ -34,7 +34,8 @@ std::set<std::string> ListEntries(const std::string& folder) {
 
 int64_t GetFolderSize(const std::string& folder) {
     int64_t size = 0;
-    for (const std::string& path : ListEntries(folder)) size += IsDirectory(path) ? GetFolderSize(path) : GetFileSize(path);
+    for (const std::string& path : ListEntries(folder))
+        size += IsDirectory(path) ? GetFolderSize(path) : GetFileSize(path);
     return size;
 }
 

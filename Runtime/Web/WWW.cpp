@@ -5,9 +5,9 @@
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Scripting/Coroutine.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Download.h"
 #include "Runtime/Web/WWWPostForm.h"
-#include "Runtime/Web/WebAddress.h"
 
 #include <limits>
 

@@ -7,8 +7,8 @@
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/PNGCodec.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Digests.h"
-#include "Runtime/Web/WebAddress.h"
 #include "Tests/Damage.h"
 #include "Tests/Listening.h"
 #include "Tests/ReportedMessages.h"
@@ -146,7 +146,8 @@ TEST_F(WebRequest, ReadsALocalFileButIsNeverLedToOne) {
 
 TEST_F(WebRequest, EndsWithAnErrorWhateverTheServerDoes) {
     const auto flood = [](const TestServer::Send& send) {
-        while (send(std::string(1 << 16, 'x'))) {}
+        while (send(std::string(1 << 16, 'x'))) {
+        }
     };
     TestServer stranger(TestServer::kSelfSigned), gone;
     gone.Stop();

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-/// Whether it begins with "http://" or "https://".
+/// Whether it begins with "http://" or "https://", and has neither blanks nor control characters.
 bool IsWebAddress(std::string_view url);
 /// A text as one name of a path, or one value of a query: all but letters, digits and "-._~" become "%XX".
 std::string EscapeForAddress(std::string_view text);

@@ -1,14 +1,14 @@
-#include "Runtime/Web/WebAddress.h"
+#include "Runtime/Utilities/WebAddress.h"
 
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
-static constexpr std::string_view kBehindScheme = "://";
+#include <algorithm>
 
 bool IsWebAddress(std::string_view url) {
-    const size_t end = url.find(kBehindScheme);
-    const std::string scheme = ToLowerCopy(std::string(url.substr(0, end)));
-    return end != url.npos && (scheme == "http" || scheme == "https");
+    const std::string lowerCase = ToLowerCopy(std::string(url));
+    return (lowerCase.starts_with("http://") || lowerCase.starts_with("https://")) &&
+           std::ranges::none_of(url, [](unsigned char letter) { return letter <= ' ' || letter == 0x7f; });
 }
 
 std::string EscapeForAddress(std::string_view text) {
@@ -29,6 +29,7 @@ std::string ToFileAddress(std::string_view path) {
 }
 
 std::string RemoveCredentials(std::string url) {
+    constexpr std::string_view kBehindScheme = "://";
     const size_t scheme = url.find(kBehindScheme);
     const size_t start = scheme == url.npos ? 0 : scheme + kBehindScheme.size();
     const size_t at = url.rfind('@', url.find_first_of("/?#", start));
