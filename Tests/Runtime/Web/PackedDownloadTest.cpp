@@ -36,7 +36,7 @@ FilesToPack ToTexts(const std::vector<UnpackedFile>& files) {
     return texts;
 }
 
-std::vector<std::string> List(const std::string& folder) {
+std::vector<std::string> ListNames(const std::string& folder) {
     std::set<std::string> paths;
     ListFolder(folder, paths);
     std::vector<std::string> names;
@@ -67,16 +67,16 @@ protected:
     static std::string PackBundle() {
         const DataFolder maker(R"(
 BuildSettings: {levels: [Levels/First, Levels/Bonus]}
-ResourceManager: {m_Container: {Pack: Bundles/Pack}}
+ResourceManager: {m_Container: {Pack: Materials/Pack}}
 --- # Levels/First
 objects: []
 --- # Levels/Bonus
 objects: [Treasure]
---- # Bundles/Pack
-AssetBundle: {m_MainAsset: {asset: Surfaces/Ice}, m_Container: {Grip: {asset: Surfaces/Rubber}}}
---- # Surfaces/Ice
+--- # Materials/Pack
+AssetBundle: {m_MainAsset: {asset: Materials/Ice}, m_Container: {Grip: {asset: Materials/Rubber}}}
+--- # Materials/Ice
 PhysicMaterial: {}
---- # Surfaces/Rubber
+--- # Materials/Rubber
 PhysicMaterial: {}
 )");
         return Pack({{"CAB-surfaces", ReadFile(maker / "sharedassets0.assets")},
@@ -127,7 +127,7 @@ TEST_F(PackedDownload, ArrivesInOddPiecesAndIsUnpackedToMemoryAndToTheCache) {
         EXPECT_TRUE(ToTexts(download->GetUnpackedFiles()) == files);
     }
     const std::string entry = CacheFolder("Shared/" + SHA1HexString("a.pack"));
-    EXPECT_THAT(List(entry), ElementsAre("__info", "empty", "large", "last", "small"));
+    EXPECT_THAT(ListNames(entry), ElementsAre("__info", "empty", "large", "last", "small"));
     EXPECT_EQ(ReadFile(entry + "/__info"),
               "-1\n" + std::to_string(int64_t(CalendarSeconds())) + "\n4\nsmall\nempty\nlarge\nlast\n");
 }
@@ -141,12 +141,12 @@ TEST_F(PackedDownload, CanBeBegunWithBeforeItsEndAndStillBreakOff) {
     {
         Download cached("", kLargestSize, Place("a.pack"));
         cached.OnData(pack.substr(0, pack.size() / 2));
-        ASSERT_TRUE(Eventually([&] { return !List(CacheFolder("Temp")).empty(); }));
+        ASSERT_TRUE(Eventually([&] { return !ListNames(CacheFolder("Temp")).empty(); }));
         EXPECT_FALSE(cached.IsDone());
         cached.OnEnd("Connection lost");
         EXPECT_TRUE(cached.IsDone());
     }
-    EXPECT_THAT(List(CacheFolder("Temp")), IsEmpty());
+    EXPECT_THAT(ListNames(CacheFolder("Temp")), IsEmpty());
     EXPECT_FALSE(IsCached("a.pack"));
 }
 
@@ -171,9 +171,9 @@ TEST_F(PackedDownload, ThatIsWrongSaysHowAndLeavesNothing) {
     for (const auto& [pack, error] : kCases)
         for (const auto& place : {std::optional<CachePlace>(), std::optional(Place("a.pack"))})
             EXPECT_THAT(Deliver(pack, place)->GetState().error, HasSubstr(error));
-    EXPECT_THAT(List(GetCachesPath()), ElementsAre("NuvakCache"));
-    EXPECT_THAT(List(CacheFolder("")), ElementsAre("Temp"));
-    EXPECT_THAT(List(CacheFolder("Temp")), IsEmpty());
+    EXPECT_THAT(ListNames(GetCachesPath()), ElementsAre("NuvakCache"));
+    EXPECT_THAT(ListNames(CacheFolder("")), ElementsAre("Temp"));
+    EXPECT_THAT(ListNames(CacheFolder("Temp")), IsEmpty());
 }
 
 // Half of them are damaged before they are compressed, so that the directory gets its share.
@@ -185,8 +185,8 @@ TEST_F(PackedDownload, ThatIsDamagedEndsWithoutHarm) {
     for (int i = 0; i < 500; ++i)
         Deliver(i % 2 ? Damage(pack) : header + Compress(Damage(plain)),
                 i % 10 < 2 ? std::optional(Place("a.pack")) : std::nullopt, {size_t(1 + i % 97)});
-    EXPECT_THAT(List(GetCachesPath()), ElementsAre("NuvakCache"));
-    EXPECT_THAT(List(CacheFolder("Temp")), IsEmpty());
+    EXPECT_THAT(ListNames(GetCachesPath()), ElementsAre("NuvakCache"));
+    EXPECT_THAT(ListNames(CacheFolder("Temp")), IsEmpty());
 }
 
 TEST_F(PackedDownload, GivesItsBundleAndTheSecondTimeComesFromTheCache) {
@@ -231,8 +231,8 @@ TEST_F(PackedDownload, OldEntriesAndAbandonedFoldersGoAtTheNextStart) {
 
     GetDownloadCache().SetCurrentFolder("Shared");
     GetDownloadCache().GetRoot()->MakeRoom(0);
-    EXPECT_THAT(List(CacheFolder("Shared")), ElementsAre("149", "__info"));
-    EXPECT_THAT(List(CacheFolder("Temp")), ElementsAre(GetFileNamePart(kept)));
+    EXPECT_THAT(ListNames(CacheFolder("Shared")), ElementsAre("149", "__info"));
+    EXPECT_THAT(ListNames(CacheFolder("Temp")), ElementsAre(GetFileNamePart(kept)));
 }
 
 TEST_F(PackedDownload, MakesRoomByRemovingTheOldestThatIsNotInUse) {
