@@ -93,26 +93,25 @@ private:
 TEST_F(Menu, WhatIsChosenIsRiddenInAWindowOfAnySize) {
     Store(MakeLevel("First"));
     Store(MakeLevel("Second_Try"));
-    for (const auto& [width, height] : {std::pair(1024, 768), {900, 640}, {1920, 1080}}) {
-        SCOPED_TRACE(width);
-        GameState::LevelStoreKind = GameState::SelectedLevel = GameState::SelectedBikeTexture = 0;
-        GameState::ControlLayout = false;
-        GameState::SoundVolume = 1;
-        Open();
+    Open();
+    const auto resize = [&](int width, int height) {
         Send(WindowSizeEvent{width, height});
         RunFrames();
         const Rectf all = MenuLayout::Place(-424, -268, 880, 572);
-        EXPECT_TRUE(all.x > 0 && all.y > 52 && all.x + all.width < width && all.y + all.height < height);
+        EXPECT_TRUE(all.x > 0 && all.y > 52 && all.x + all.width < width && all.y + all.height < height) << width;
+    };
+    resize(1920, 1080);
+    for (const Vector2f place : {kOwnTab, kFrontBike, {-250, 185}}) Click(place);
+    resize(900, 640);
+    WaitForTheTable();
+    for (const Vector2f place : {kNext, kFrontBike, {55, 250}, {220, 250}, kPicture}) Click(place);
 
-        for (const Vector2f place : {kOwnTab, kNext, kFrontBike, {55, 250}, {220, 250}, {-250, 185}}) Click(place);
-        Click(kPicture);
-        ASSERT_TRUE(RideUntil([] { return Application::GetLoadedLevelName() == "Ride"; }, 5));
-        EXPECT_EQ(GameState::PlayerName, "Second Try");
-        EXPECT_EQ(GetSlot(), 1);
-        EXPECT_EQ(GameState::SelectedLevel, 2);
-        EXPECT_TRUE(GameState::ControlLayout);
-        EXPECT_NEAR(PlayerPrefs::GetFloat("SoundVol", 1), 0.5f, 0.01f);
-    }
+    ASSERT_TRUE(RideUntil([] { return Application::GetLoadedLevelName() == "Ride"; }, 5));
+    EXPECT_EQ(GameState::PlayerName, "Second Try");
+    EXPECT_EQ(GetSlot(), 2);
+    EXPECT_EQ(GameState::SelectedLevel, 2);
+    EXPECT_TRUE(GameState::ControlLayout);
+    EXPECT_NEAR(PlayerPrefs::GetFloat("SoundVol", 1), 0.5f, 0.01f);
 }
 
 TEST_F(Menu, TheArrowsLeadPastALevelThatCannotBeRead) {
