@@ -346,4 +346,6 @@ TEST_F(Editor, RandomTouchesAndKeysBreakNothingAndLeaveAWayOut) {
     EXPECT_TRUE(GameState::IsEditorAtWork());
     EXPECT_FALSE(GameState::LevelModified || EditorCamera::TouchTaken);
     ExpectSameThings(RecordScene(), GetLevel().GetRecorded().Records);
+    Click(Tool::Help);
+    EXPECT_TRUE(GameState::EditToolC) << "The buttons are alive";
 }
