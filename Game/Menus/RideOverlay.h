@@ -20,6 +20,7 @@ public:
     void OnGUI();
 
     float GetElapsed() const { return m_Clock.GetElapsed(); }
+    const RideReport& GetReport() const { return m_Report; }
 
 private:
     enum class Result { None, Finished, NewBest };

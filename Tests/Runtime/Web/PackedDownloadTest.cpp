@@ -79,7 +79,7 @@ PhysicMaterial: {}
 --- # Materials/Rubber
 PhysicMaterial: {}
 )");
-        return Pack({{"CAB-surfaces", ReadFile(maker / "sharedassets0.assets")},
+        return Pack({{"CAB-surfaces", ReadFile(maker / "resources.assets")},
                      {"BuildPlayer-Bonus", ReadFile(maker / "level0")},
                      {"BuildPlayer-Bonus.sharedAssets", ReadFile(maker / "sharedassets1.assets")}});
     }

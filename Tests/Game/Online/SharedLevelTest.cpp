@@ -1,0 +1,211 @@
+// The whole game against a level server, worked with the mouse and the keys.
+
+#include "Game/Levels/LevelSession.h"
+#include "Game/Menus/MenuLayout.h"
+#include "Game/Menus/RideOverlay.h"
+#include "Game/Online/OnlineSelection.h"
+#include "Platform/Folders.h"
+#include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Utilities/File.h"
+#include "Tests/Game/Editor/EditorFixture.h"
+#include "Tests/Game/Online/GameServer.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+using State = LevelSelection::State;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// From the menu's middle.
+constexpr Vector2 kOnlineTab = {-250, -190}, kPicture = {-250, -10};
+// From the top left.
+constexpr Vector2 kAuthorField = {692, 374}, kFourthStar = {640, 246};
+
+class SharedLevel : public EditorFixture {
+protected:
+    void SetUp() override {}
+    ~SharedLevel() override { StopPlayer(); }
+
+    /// Starts the game with the folders and preferences of that player.
+    void PlayAs(const std::string& player) {
+        StopPlayer();
+        m_Home.reset();
+        m_Home.emplace(m_Homes / player);
+        PlayerPrefs::Open(GetPreferencesPath());
+        PlayerPrefs::SetString("Server", m_Server.GetAddress());
+        StartGame();
+    }
+    /// Until the server has answered all, and all that follows from its answers.
+    void Settle() {
+        for (int i = 0; i < 4; ++i) {
+            GetHttpClient().WaitUntilIdle();
+            RunFrames();
+        }
+    }
+    void OpenScene(std::string_view scene) {
+        Application::LoadLevel(scene);
+        Settle();
+    }
+    void OpenOnlineList() {
+        OpenScene("Menu");
+        Click(MenuLayout::GetMiddle() + kOnlineTab);
+        Settle();
+    }
+    void RideChosenLevelToTheFlag() {
+        Click(MenuLayout::GetMiddle() + kPicture);
+        ASSERT_TRUE(RideUntil([] { return FindGameObject("Bike") && FindGameObject("Session"); }, 10));
+        GetCamera().SetEnabled(false);
+        Settle();
+        Hold({kKeyUp});
+        ASSERT_TRUE(RideUntil([] { return GameState::Finished; }));
+        Hold({});
+        Settle();
+    }
+    void Share() {
+        Click(Tool::Upload);
+        Settle();
+    }
+    /// The game's first level under another name.
+    static std::string MakeLevel(const std::string& name) {
+        LevelStore level("01_Green_Hills");
+        EXPECT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
+        level.LevelName = name;
+        return level.ToBytes();
+    }
+    static void Look(const std::string& name) { SaveScreenshot("/tmp/online-" + name + ".png"); }
+
+    template <class T> static T& Get(std::string_view name) { return *Script::GetComponent<T>(Script::Find(name)); }
+    static LevelSelection& Selection() { return Get<LevelSelection>("Menu"); }
+    static OnlineSelection& Online() { return Get<OnlineSelection>("Menu"); }
+    static const RideReport& Report() { return Get<RideOverlay>("Session").GetReport(); }
+
+    GameServer m_Server;
+    const TemporaryFolder m_Homes;
+    std::optional<OtherHome> m_Home;
+};
+
+} // namespace
+
+TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
+    m_Server.SetRecord("Ups_&_Downs", 4.25f);
+    PlayAs("Ann");
+    EnterEditor();
+    DrawGround();
+    Click(Tool::Save);
+    Click(kAuthorField);
+    Send(TextEvent{"Ann"});
+    SaveAs("Ups & Downs");
+    Share();
+    Look("upload");
+    EXPECT_THAT(TakeMessages(), ElementsAre());
+    Share();
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("name taken")));
+
+    PlayAs("Ben");
+    OpenOnlineList();
+    EXPECT_THAT(GameState::LevelNamesB, ElementsAre("Ups & Downs"));
+    ASSERT_EQ(Selection().GetState(), State::Ready);
+    EXPECT_EQ(Selection().GetAuthor(), "Ann");
+    EXPECT_EQ(Online().GetListedAuthor(), "Ann");
+    EXPECT_TRUE(Selection().GetPreview());
+    RideChosenLevelToTheFlag();
+    EXPECT_EQ(Report().GetRecord(), 4.25f);
+    EXPECT_TRUE(Report().MayRate());
+    TakePicture("/tmp/online-finish.png");
+    for (int i = 0; i < 2; ++i) Click(kFourthStar);
+    Settle();
+    EXPECT_EQ(Report().GetRating(), 4);
+    EXPECT_EQ(m_Server.CountRequests("/rate"), 1);
+    TakePicture("/tmp/online-rated.png");
+    OpenScene("Menu");
+    Look("menu");
+
+    PlayAs("Ann");
+    OpenOnlineList();
+    EXPECT_EQ(Online().GetRating(), 4);
+
+    m_Server.Stop();
+    OpenOnlineList();
+    EXPECT_EQ(Selection().GetState(), State::Ready);
+    PlayAs("Ben");
+    EXPECT_THAT(GameState::RatedLevels, ElementsAre("Ups & Downs"));
+    OpenOnlineList();
+    RideChosenLevelToTheFlag();
+    EXPECT_EQ(GameState::PlayerName, "Ups & Downs");
+    EXPECT_FALSE(Report().GetRecord() || Report().GetRating());
+    EXPECT_THAT(TakeMessages(), testing::Each(HasSubstr("The list of levels couldn't be downloaded")));
+}
+
+TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
+    PlayAs("Ann");
+    Settle();
+    for (const char* name : {"First", "Second", "Third"}) m_Server.AddLevel(name, MakeLevel(name));
+    OpenScene("Ride");
+    GameState::LevelStoreKind = LevelStore::kOnline;
+    GameState::PlayerName = "Second";
+    OpenScene("Ride");
+    EXPECT_TRUE(FindGameObject("Bike") && LevelStore("Second").Exists(LevelStore::kOnline));
+    EXPECT_EQ(GameState::SelectedLevelName, 1);
+
+    GameState::PlayerName = "Gone";
+    OpenScene("Ride");
+    EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("'Gone' couldn't be downloaded")));
+
+    OpenScene("Editor");
+    Open(LevelStore::kOnline, 2);
+    Settle();
+    EXPECT_TRUE(GetLevel().HasLandscape() && LevelStore("Third").Exists(LevelStore::kOnline));
+}
+
+TEST_F(SharedLevel, FromAHostileServerHarmsNothingAndTheMenuStaysAlive) {
+    const auto flood = [](const TestServer::Send& send) {
+        while (send(std::string(1 << 16, 'x'))) {}
+    };
+    PlayAs("Ann");
+    m_Server.Serve("/levels", {.body = "no form\n;\n.lvl\n../../Out.lvl ;Eve\n/tmp/Out.lvl ;Eve\nA\tB.lvl\n"
+                                       "Page.lvl ;Eve\nHuge.lvl\nNoise.lvl\nLiar.lvl\nLocal.lvl\nPage.lvl\nSlow.lvl ;Eve\n"
+                                       "Good.lvl\r\n"});
+    m_Server.Serve("/levels/Page.lvl", {.body = "<html>Not found</html>"});
+    m_Server.Serve("/levels/Huge.lvl", {.stream = flood});
+    m_Server.Serve("/levels/Noise.lvl", {.body = std::string(500, '\xff')});
+    m_Server.Serve("/levels/Liar.lvl", {.body = MakeLevel("../../Out")});
+    m_Server.Serve("/levels/Local.lvl", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
+    m_Server.Serve("/levels/Slow.lvl", m_Server.HoldBack(MakeLevel("Slow"), 10));
+    m_Server.Serve("/levels/Good.lvl", {.body = MakeLevel("Good")});
+    OpenOnlineList();
+    ASSERT_THAT(GameState::LevelNamesB, ElementsAre("Page", "Huge", "Noise", "Liar", "Local", "Slow", "Good"));
+
+    for (const char* rating : {"many", "nan", "1e9", "-1", ""}) {
+        Settle();
+        EXPECT_EQ(Online().GetDownloadResult(), LevelReading::Unreadable) << GameState::PlayerName;
+        EXPECT_TRUE(GameState::PreviewIdle);
+        m_Server.Serve("/rating", {.body = rating});
+        if (GameState::SelectedLevelName > 0) { EXPECT_FALSE(Online().GetRating()); }
+        Look("failed");
+        Key(kKeyRight);
+    }
+    EXPECT_FALSE(GameState::PreviewIdle);
+    Look("loading");
+    Click({900, 700});
+    EXPECT_TRUE(GameState::PreviewIdle) << "A press gives it up";
+    Key('r');
+    EXPECT_FALSE(GameState::PreviewIdle);
+    SleepSeconds(21);
+    Settle();
+    EXPECT_TRUE(GameState::PreviewIdle) << "And so does time";
+
+    Key(kKeyRight);
+    Settle();
+    EXPECT_EQ(Selection().GetState(), State::Ready);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(m_Homes.GetPath()))
+        if (entry.is_regular_file() && entry.path().parent_path().filename() != "Built-in") {
+            EXPECT_THAT(entry.path().filename(), testing::AnyOf("preferences.txt", "Good.lvl"));
+        }
+    EXPECT_THAT(TakeMessages(), Contains(HasSubstr("Timeout")));
+}
