@@ -160,9 +160,8 @@ void GameHud::UploadLevel() {
     if (level.Read(LevelStore::kOwn) != LevelReading::Done)
         return m_Upload.Finish("The level's file is damaged or gone. Save the level again.");
     if (!LevelServer::IsSet())
-        return m_Upload.Finish(
-            "No level server is set. Write its address behind \"Server\" in preferences.txt, or give "
-            "your friends the level's file from the folder \"My own\".");
+        return m_Upload.Finish("No level server is set. Close the game and write its address behind \"Server=\" in "
+                               "preferences.txt. Or give your friends the level's file from the folder \"My own\".");
     StartCoroutine(UploadLevelRoutine(std::move(level)));
 }
 

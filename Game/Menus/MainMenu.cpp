@@ -34,7 +34,7 @@ std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
 
 std::string_view DescribeTrouble(State state, std::optional<LevelReading> download) {
     if (!GameState::PreviewIdle) return "Loading...";
-    if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to try again.";
+    if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to\ntry again.";
     if (download == LevelReading::UnknownThings) state = State::UnknownThings;
     switch (state) {
     case State::NoLevels: return "No levels here.\nDraw one in\nthe editor!";

@@ -1,7 +1,21 @@
 // The one place that knows the server: its address and key, which are the preferences "Server" and "ServerKey", what it
 // is asked and what it answers. While no address is set every request fails at once, and nothing is opened.
 //
-// A level is named as its file is, without the extension: "Big_Jump". Whatever the server says is checked here.
+//     GET  /levels                                       a line each: "Big_Jump.lvl ;Author"
+//     GET  /levels/Big_Jump.lvl                          the file
+//     POST /upload, with hash, name and file             "ok", "name taken", "bad request" or "file too big"
+//     GET  /time?level=Big_Jump&time=14.36&hash=...      the best time of all
+//     GET  /rating?level=Big_Jump&hash=...               the rating
+//     GET  /rate?level=Big_Jump&stars=4&hash=...         the new rating
+//     GET  /music                                        the beginning of the addresses of tracks, as of "SlowRide.mp3"
+//     GET  /music/index.txt                              a line each: "Slow Ride;Artist;seconds"
+//     GET  /pictures                                     the beginning of the address of "list.txt": "Race.png;link"
+//     GET  /pictures/Race.png                            the picture
+//
+// A hash is the MD5 of the file's name, the time or the level's name, with the key behind it.
+//
+// A level is named as its file is, without the extension: "Big_Jump". Whatever the server says is checked here:
+// lines without their form are passed over, and a number that can't be is no answer.
 #pragma once
 
 #include "Runtime/Web/WWW.h"
@@ -25,10 +39,8 @@ std::optional<std::string_view> ReadFile(const WWW& request);
 struct ListedLevel {
     std::string name;
     std::string author;
-    bool operator==(const ListedLevel&) const = default;
 };
 WWW RequestList();
-/// The lines of the form "Big_Jump.lvl ;Author".
 std::vector<ListedLevel> ParseList(std::string_view text);
 WWW RequestLevel(const std::string& name);
 
@@ -61,7 +73,6 @@ struct Track {
 };
 constexpr std::string_view kTrackIndex = "index.txt";
 WWW RequestTrackIndex();
-/// The lines of the form "Name;Artist;seconds".
 std::vector<Track> ParseTrackIndex(std::string_view text);
 WWW RequestTrack(const std::string& place, const Track& track);
 
@@ -71,7 +82,6 @@ struct Picture {
 };
 constexpr std::string_view kPictureList = "list.txt", kPictureExtension = ".png";
 WWW RequestPictureList(const std::string& place);
-/// The lines of the form "name.png;link".
 std::vector<Picture> ParsePictureList(std::string_view text);
 WWW RequestPicture(const Picture& picture);
 

@@ -5,7 +5,6 @@
 #include "Runtime/Utilities/WebAddress.h"
 
 static constexpr const char* kTooLarge = "The answer is larger than the request allows";
-static constexpr const char* kOutOfMemory = "WWW: out of memory";
 
 Download::Download(const std::string& url, size_t largestSize, std::optional<CachePlace> cachePlace)
     : m_Url(RemoveCredentials(url)), m_LargestSize(largestSize), m_CachePlace(std::move(cachePlace)),
@@ -73,8 +72,8 @@ void Download::OnData(std::string_view bytes) {
     try {
         Append(bytes);
     } catch (const std::bad_alloc&) {
-        ReportMessage(kOutOfMemory);
-        Fail(kOutOfMemory);
+        ReportMessage(kWWWOutOfMemory);
+        Fail(kWWWOutOfMemory);
     }
 }
 

@@ -1,7 +1,5 @@
 #include "Runtime/Web/NuvakWebStream.h"
 
-static constexpr const char* kOutOfMemory = "WWW: out of memory";
-
 static size_t GetSizeBeforeStart(const CompressedFileHeader& header) {
     return header.entries.empty() ? SIZE_MAX : header.entries[std::max(header.entriesBeforeStart, 1u) - 1].end;
 }
@@ -21,10 +19,10 @@ NuvakWebStream::NuvakWebStream(const CompressedFileHeader& header, size_t larges
         } catch (const UnpackError& error) {
             SetError(error.what());
         } catch (const std::bad_alloc&) {
-            SetError(kOutOfMemory);
+            SetError(kWWWOutOfMemory);
         }
     };
-    if (!m_Thread.Run(run)) SetError(kOutOfMemory);
+    if (!m_Thread.Run(run)) SetError(kWWWOutOfMemory);
 }
 
 NuvakWebStream::~NuvakWebStream() {

@@ -8,6 +8,8 @@
 #include <mutex>
 #include <optional>
 
+inline constexpr const char* kWWWOutOfMemory = "WWW: out of memory";
+
 class NuvakWebStream {
 public:
     /// Into the cache when there is a place, else into memory.

@@ -117,9 +117,14 @@ protected:
         m_Server.Serve("/pictures/Error.png", {.body = "<html>Gone</html>"});
     }
     static bool ShowsDownload() {
-        return Script::GetComponent<Renderer>(Script::Find("Billboard"))->GetSharedMaterial(1)->GetMainTex()->GetDataWidth() == 4;
+        return Script::GetComponent<Renderer>(Script::Find("Billboard"))
+                   ->GetSharedMaterial(1)
+                   ->GetMainTex()
+                   ->GetDataWidth() == 4;
     }
-    static std::string GetLink() { return Script::GetComponent<RemoteContentDownloader>(Script::Find("Billboard"))->LinkUrl; }
+    static std::string GetLink() {
+        return Script::GetComponent<RemoteContentDownloader>(Script::Find("Billboard"))->LinkUrl;
+    }
 
     static std::vector<std::string> ListUserFiles() {
         std::vector<std::string> names;

@@ -61,5 +61,6 @@ TestServer::Answer GameServer::Rate(const Request& request) {
     if (!IsSigned(request, "level")) return {.status = 403};
     std::vector<int>& stars = m_Stars[Get(request, "level")];
     if (request.path == "/rate") stars.push_back(std::stoi(Get(request, "stars")));
-    return {.body = Convert::ToText(std::accumulate(stars.begin(), stars.end(), 0.0f) / std::max<size_t>(stars.size(), 1))};
+    return {.body =
+                Convert::ToText(std::accumulate(stars.begin(), stars.end(), 0.0f) / std::max<size_t>(stars.size(), 1))};
 }

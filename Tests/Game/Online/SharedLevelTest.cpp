@@ -5,8 +5,6 @@
 #include "Game/Menus/RideOverlay.h"
 #include "Game/Online/OnlineSelection.h"
 #include "Platform/Folders.h"
-#include "Runtime/Graphics/Screenshot.h"
-#include "Runtime/Utilities/File.h"
 #include "Tests/Game/Editor/EditorFixture.h"
 #include "Tests/Game/Online/GameServer.h"
 
@@ -56,11 +54,15 @@ protected:
         Click(MenuLayout::GetMiddle() + kOnlineTab);
         Settle();
     }
-    void RideChosenLevelToTheFlag() {
+    void StartChosenLevel() {
         Click(MenuLayout::GetMiddle() + kPicture);
         ASSERT_TRUE(RideUntil([] { return FindGameObject("Bike") && FindGameObject("Session"); }, 10));
         GetCamera().SetEnabled(false);
         Settle();
+    }
+    void RideToTheFlag() {
+        ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+        PutBike(GameState::GroundPoints[GameState::GroundPoints.GetLength() - 10] + Vector3{0, 15, 0});
         Hold({kKeyUp});
         ASSERT_TRUE(RideUntil([] { return GameState::Finished; }));
         Hold({});
@@ -77,7 +79,6 @@ protected:
         level.LevelName = name;
         return level.ToBytes();
     }
-    static void Look(const std::string& name) { SaveScreenshot("/tmp/online-" + name + ".png"); }
 
     template <class T> static T& Get(std::string_view name) { return *Script::GetComponent<T>(Script::Find(name)); }
     static LevelSelection& Selection() { return Get<LevelSelection>("Menu"); }
@@ -92,16 +93,18 @@ protected:
 } // namespace
 
 TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
-    m_Server.SetRecord("Ups_&_Downs", 4.25f);
+    m_Server.SetRecord("Ups_&_Downs", 0.25f);
     PlayAs("Ann");
     EnterEditor();
     DrawGround();
     Click(Tool::Save);
     Click(kAuthorField);
+    Hold({kKeyLeftCtrl, 'a'});
+    Hold({});
+    Key(kKeyBackspace);
     Send(TextEvent{"Ann"});
     SaveAs("Ups & Downs");
     Share();
-    Look("upload");
     EXPECT_THAT(TakeMessages(), ElementsAre());
     Share();
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("name taken")));
@@ -113,17 +116,14 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     EXPECT_EQ(Selection().GetAuthor(), "Ann");
     EXPECT_EQ(Online().GetListedAuthor(), "Ann");
     EXPECT_TRUE(Selection().GetPreview());
-    RideChosenLevelToTheFlag();
-    EXPECT_EQ(Report().GetRecord(), 4.25f);
+    StartChosenLevel();
+    RideToTheFlag();
+    EXPECT_EQ(Report().GetRecord(), 0.25f);
     EXPECT_TRUE(Report().MayRate());
-    TakePicture("/tmp/online-finish.png");
     for (int i = 0; i < 2; ++i) Click(kFourthStar);
     Settle();
     EXPECT_EQ(Report().GetRating(), 4);
     EXPECT_EQ(m_Server.CountRequests("/rate"), 1);
-    TakePicture("/tmp/online-rated.png");
-    OpenScene("Menu");
-    Look("menu");
 
     PlayAs("Ann");
     OpenOnlineList();
@@ -135,7 +135,8 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     PlayAs("Ben");
     EXPECT_THAT(GameState::RatedLevels, ElementsAre("Ups & Downs"));
     OpenOnlineList();
-    RideChosenLevelToTheFlag();
+    StartChosenLevel();
+    RideToTheFlag();
     EXPECT_EQ(GameState::PlayerName, "Ups & Downs");
     EXPECT_FALSE(Report().GetRecord() || Report().GetRating());
     EXPECT_THAT(TakeMessages(), testing::Each(HasSubstr("The list of levels couldn't be downloaded")));
@@ -165,12 +166,14 @@ TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
 
 TEST_F(SharedLevel, FromAHostileServerHarmsNothingAndTheMenuStaysAlive) {
     const auto flood = [](const TestServer::Send& send) {
-        while (send(std::string(1 << 16, 'x'))) {}
+        while (send(std::string(1 << 16, 'x'))) {
+        }
     };
     PlayAs("Ann");
-    m_Server.Serve("/levels", {.body = "no form\n;\n.lvl\n../../Out.lvl ;Eve\n/tmp/Out.lvl ;Eve\nA\tB.lvl\n"
-                                       "Page.lvl ;Eve\nHuge.lvl\nNoise.lvl\nLiar.lvl\nLocal.lvl\nPage.lvl\nSlow.lvl ;Eve\n"
-                                       "Good.lvl\r\n"});
+    m_Server.Serve("/levels",
+                   {.body = "no form\n;\n.lvl\n../../Out.lvl ;Eve\n/tmp/Out.lvl ;Eve\nA\tB.lvl\n"
+                            "Page.lvl ;Eve\nHuge.lvl\nNoise.lvl\nLiar.lvl\nLocal.lvl\nPage.lvl\nSlow.lvl ;Eve\n"
+                            "Good.lvl\r\n"});
     m_Server.Serve("/levels/Page.lvl", {.body = "<html>Not found</html>"});
     m_Server.Serve("/levels/Huge.lvl", {.stream = flood});
     m_Server.Serve("/levels/Noise.lvl", {.body = std::string(500, '\xff')});
@@ -186,12 +189,12 @@ TEST_F(SharedLevel, FromAHostileServerHarmsNothingAndTheMenuStaysAlive) {
         EXPECT_EQ(Online().GetDownloadResult(), LevelReading::Unreadable) << GameState::PlayerName;
         EXPECT_TRUE(GameState::PreviewIdle);
         m_Server.Serve("/rating", {.body = rating});
-        if (GameState::SelectedLevelName > 0) { EXPECT_FALSE(Online().GetRating()); }
-        Look("failed");
+        if (GameState::SelectedLevelName > 0) {
+            EXPECT_FALSE(Online().GetRating());
+        }
         Key(kKeyRight);
     }
     EXPECT_FALSE(GameState::PreviewIdle);
-    Look("loading");
     Click({900, 700});
     EXPECT_TRUE(GameState::PreviewIdle) << "A press gives it up";
     Key('r');

@@ -15,7 +15,7 @@ protected:
 
     /// Waits in real time, in which the player's clock stands.
     static bool Eventually(const std::function<bool()>& isSo) {
-        for (int i = 0; i < 20000 && !isSo(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (int i = 0; i < 100000 && !isSo(); ++i) std::this_thread::sleep_for(std::chrono::microseconds(200));
         return isSo();
     }
     static WWW Finish(const WWW& request) {
