@@ -82,6 +82,7 @@ void BenchmarkPhysics();
 void BenchmarkParticles();
 void BenchmarkAnimation();
 void BenchmarkGUI();
+void BenchmarkNetwork();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
@@ -103,6 +104,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Particles", BenchmarkParticles},
     {"Animation", BenchmarkAnimation},
     {"GUI", BenchmarkGUI},
+    {"Network", BenchmarkNetwork},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},

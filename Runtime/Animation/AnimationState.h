@@ -42,6 +42,7 @@ public:
     float GetWeight() const { return m_Weight; }
     /// Ends a fade.
     void SetWeight(float weight);
+    void SetWeightKeepingFade(float weight) { m_Weight = weight; }
     void FadeTo(float weight, float seconds, bool stopWhenFaded);
     /// Disables and rewinds it.
     void Stop();

@@ -43,6 +43,8 @@
 #include "Runtime/Meshes/OcclusionArea.h"
 #include "Runtime/Meshes/Scene.h"
 #include "Runtime/Meshes/SkinnedMeshRenderer.h"
+#include "Runtime/Network/MasterServerInterface.h"
+#include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Particles/EllipsoidParticleEmitter.h"
 #include "Runtime/Particles/LineRenderer.h"
 #include "Runtime/Particles/MeshParticleEmitter.h"
@@ -141,4 +143,7 @@ void RegisterIncludedClasses() {
     RegisterClass<GUIText>();
     RegisterClass<GUITexture>();
     RegisterScriptClass(GetScriptClass<GUISkin>());
+    RegisterClass<NetworkManager>();
+    RegisterClass<MasterServerInterface>();
+    RegisterClass<NetworkView>();
 }

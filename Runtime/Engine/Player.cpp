@@ -21,6 +21,8 @@
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Loading/PreloadData.h"
+#include "Runtime/Network/MasterServerInterface.h"
+#include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -97,6 +99,9 @@ void Player::ShowIcon() {
 
 Player::~Player() {
     BroadcastToActiveGameObjects("OnApplicationQuit");
+    // A start that has failed may have neither.
+    if (auto* network = GetManager<NetworkManager>()) network->ResetNetworkState();
+    if (auto* master = GetManager<MasterServerInterface>()) master->ResetNetworkState();
     m_PreloadManager.Stop();
     CleanupAllObjects();
     GetRenderBufferManager().Cleanup();

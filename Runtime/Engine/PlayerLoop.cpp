@@ -18,6 +18,8 @@
 #include "Runtime/Loading/PreloadManager.h"
 #include "Runtime/Meshes/Scene.h"
 #include "Runtime/Meshes/SkinnedMeshRenderer.h"
+#include "Runtime/Network/MasterServerInterface.h"
+#include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Particles/TrailRenderer.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
@@ -106,6 +108,8 @@ void PlayerLoop(JobScheduler& jobs) {
     animations.Update();
     FrameProfile::Begin(kScripts);
     physics.AfterUpdate();
+    GetNetworkManager().NetworkUpdate();
+    GetMasterServerInterface().NetworkUpdate();
     GetLateBehaviourManager().Update();
     calls.Update(kAfterUpdates);
     FrameProfile::Begin(kSound);

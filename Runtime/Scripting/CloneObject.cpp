@@ -6,7 +6,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/AwakeObjects.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
-#include "Runtime/Utilities/FrameArena.h"
+#include "Runtime/Scripting/ObjectCopy.h"
 
 #include <algorithm>
 
@@ -17,8 +17,9 @@ static GameObject* FindGameObject(Object& object) {
     return DynamicCast<GameObject>(&object);
 }
 
-Object* CloneObjectImpl(Object& source, const WorldPose* pose) {
-    const KeepDeletedObjects keep;
+Object* CloneObjectImpl(Object& source, const WorldPose* pose) { return ObjectCopy(source, pose).Awake(); }
+
+ObjectCopy::ObjectCopy(Object& source, const WorldPose* pose) {
     const std::vector<Object*> originals = CollectStrongReferences(source);
     std::vector<Object*> copies;
     std::pmr::vector<std::pair<int, int>> newIDs(&GetFrameArena());
@@ -30,21 +31,22 @@ Object* CloneObjectImpl(Object& source, const WorldPose* pose) {
     }
     std::ranges::sort(newIDs);
 
-    std::pmr::vector<ObjectEntry> entries(&GetFrameArena());
-    entries.reserve(copies.size());
+    m_Copies.reserve(copies.size());
     for (size_t i = 0; i < originals.size(); ++i) {
         ReadObjectFromBuffer(*copies[i], WriteObjectToBuffer(*originals[i]));
         RemapObjectPointers(*copies[i], newIDs);
-        entries.emplace_back(*copies[i]);
+        m_Copies.emplace_back(*copies[i]);
     }
 
     if (pose)
         if (GameObject* gameObject = FindGameObject(*copies.front()))
             if (Transform* transform = gameObject->GetComponent<Transform>())
                 transform->SetPositionAndRotationQuiet(pose->position, pose->rotation);
-    const int copyID = copies.front()->GetInstanceID();
-    AwakeObjects(entries, kAwakeInstantiated);
-    return Object::LookUpInstanceID(copyID);
+}
+
+Object* ObjectCopy::Awake() {
+    AwakeObjects(m_Copies, kAwakeInstantiated);
+    return Object::LookUpInstanceID(m_Copies.front().instanceID);
 }
 
 // Destroying

@@ -113,27 +113,26 @@ template <class S, class Result, class Parameter> struct NamedMethodTraits<Resul
     static constexpr bool kIsCoroutine = std::is_same_v<Result, Coroutine>;
 };
 
+template <auto kMethod> auto GetMethodName() {
+    const std::string_view text = __PRETTY_FUNCTION__; // "... [with auto kMethod = &Bell::Ring]"
+    const size_t start = text.rfind(':') + 1;
+    return text.substr(start, text.size() - 1 - start);
+}
+
 /// For IMPLEMENT_SCRIPT: a method that SendMessage, messages of native code and animation events find by its name. It
 /// has at most one parameter and may be a coroutine.
 template <auto kMethod> void CalledByName(ScriptClass& scriptClass) {
     using Traits = NamedMethodTraits<decltype(kMethod)>;
-    std::string_view name = __PRETTY_FUNCTION__; // "... [with auto kMethod = &Bell::Ring]"
-    name = name.substr(name.rfind(':') + 1);
-    name.remove_suffix(1);
-    scriptClass.namedMethods.push_back(
-        {.name = name, .parameter = Traits::Describe(), .call = [](Script& script, const ScriptArgument& argument) {
-             if constexpr (Traits::kIsCoroutine)
-                 return Traits::template Call<kMethod>(script, argument);
-             else {
-                 Traits::template Call<kMethod>(script, argument);
-                 return Coroutine();
-             }
-         }});
-}
-/// The same, and other players may call it.
-template <auto kMethod> void RemoteCall(ScriptClass& scriptClass) {
-    CalledByName<kMethod>(scriptClass);
-    scriptClass.namedMethods.back().isRemoteCall = true;
+    scriptClass.namedMethods.push_back({.name = GetMethodName<kMethod>(),
+                                        .parameter = Traits::Describe(),
+                                        .call = [](Script& script, const ScriptArgument& argument) {
+                                            if constexpr (Traits::kIsCoroutine)
+                                                return Traits::template Call<kMethod>(script, argument);
+                                            else {
+                                                Traits::template Call<kMethod>(script, argument);
+                                                return Coroutine();
+                                            }
+                                        }});
 }
 
 template <class S>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <string>
 
@@ -7,7 +8,14 @@
 struct GUID {
     uint32_t words[4] = {};
 
-    bool operator==(const GUID&) const = default;
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(words[0], "data[0]");
+        transfer.Transfer(words[1], "data[1]");
+        transfer.Transfer(words[2], "data[2]");
+        transfer.Transfer(words[3], "data[3]");
+    }
+
+    auto operator<=>(const GUID&) const = default;
 };
 
 /// An identifier that no one else has: a random UUID.

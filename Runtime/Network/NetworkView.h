@@ -1,0 +1,136 @@
+// Makes a game object the same thing on all peers. Its owner sends the state of one observed component at the send
+// rate, through the server to all others, and everybody can call methods of the scripts beside it (see RemoteMethod.h).
+//
+//     - NetworkView: {m_Observed: ".:Rigidbody", m_ViewID: {m_ID: 1, m_Type: Scene}}
+//
+// A view in a prefab has no ID; Network::Instantiate gives its copies theirs.
+#pragma once
+
+#include "Runtime/BaseClasses/Behaviour.h"
+#include "Runtime/Network/ConnectedPlayer.h"
+#include "Runtime/Network/StatePacker.h"
+#include "Runtime/NetworkKit/NetworkMessages.h"
+
+#include <unordered_map>
+
+enum class NetworkStateSynchronization : int {
+    Off,
+    ReliableDeltaCompressed, ///< only what has changed, and nothing at rest
+    Unreliable,              ///< everything, every time; nothing waits for a lost message
+};
+
+/// Who gets a remote call. The server keeps a buffered one for players who join later.
+enum class RPCMode { Server = 0, Others = 1, All = 2, OnePlayer = 3, OthersBuffered = 5, AllBuffered = 6 };
+
+/// What all views need while they send, so that a steady pass allocates nothing.
+struct StatePass {
+    uint64_t time = 0;
+    Recipients updated, initial;
+    BitWriter message;
+    PackedState state;
+};
+
+class NetworkView : public Behaviour {
+    DECLARE_CLASS(NetworkView, Behaviour)
+public:
+    const NetworkViewID& GetViewID() const { return m_ViewID; }
+    /// The view belongs to whoever allocated the ID from then on.
+    void SetViewID(const NetworkViewID& id);
+    /// For a client, the server stands for all others. Nobody owns an allocated ID after the session that it is from.
+    NetworkPlayer GetOwner() const;
+    bool IsMine() const;
+
+    Checked<Nuvak::Component> GetObserved() const { return m_Observed.Get(); }
+    void SetObserved(Nuvak::Component* component) { m_Observed = component; }
+    NetworkStateSynchronization GetStateSynchronization() const { return m_StateSynchronization; }
+    void SetStateSynchronization(NetworkStateSynchronization synchronization);
+    int GetGroup() const { return m_Group; }
+    /// From 0 to 31.
+    void SetGroup(int group);
+    /// A player who is out of scope gets no state. False for one who isn't connected.
+    bool SetScope(NetworkPlayer player, bool isInScope);
+
+    /// Calls a method on the peers of the mode; on this one, if it is among them, at once.
+    void RPC(std::string_view name, RPCMode mode, const auto&... arguments) {
+        SendRPC(name, mode, kNoPlayer, PackArguments(arguments...));
+    }
+    void RPC(std::string_view name, NetworkPlayer target, const auto&... arguments) {
+        SendRPC(name, RPCMode::OnePlayer, target, PackArguments(arguments...));
+    }
+
+    // For the manager.
+    void SendState(StatePass& pass);
+    void ReceiveState(MessageID id, BitReader body, const NetworkMessageInfo& info);
+    void ForgetPlayer(size_t index);
+    void ForgetSession();
+
+    void Awake(AwakeMode mode) override;
+    void Reset() override;
+
+protected:
+    void RegisterWithManagers() override;
+    void UnregisterFromManagers() override;
+
+private:
+    friend class NetworkViewList;
+
+    struct PlayerState {
+        bool isInScope = true;
+        bool hasState = false; // the last one that was sent
+    };
+
+    static void PackArgument(StatePacker& packer, const char* text) { PackArgument(packer, std::string(text)); }
+    static void PackArgument(StatePacker& packer, auto value) { packer.Serialize(value); }
+    static BitWriter PackArguments(const auto&... arguments) {
+        BitWriter bits;
+        [[maybe_unused]] StatePacker packer(bits);
+        (PackArgument(packer, arguments), ...);
+        return bits;
+    }
+    void SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const BitWriter& arguments);
+
+    bool IsDeltaCompressed() const {
+        return m_StateSynchronization == NetworkStateSynchronization::ReliableDeltaCompressed;
+    }
+    void ChangeViewID(const NetworkViewID& id);
+    PlayerState& GetPlayerState(size_t index);
+    void RestartState();
+    void ChooseRecipients(StatePass& pass);
+    void SendStateMessage(StatePass& pass, MessageID id, const Recipients& recipients);
+
+    NetworkStateSynchronization m_StateSynchronization = NetworkStateSynchronization::ReliableDeltaCompressed;
+    PPtr<Nuvak::Component> m_Observed;
+    NetworkViewID m_ViewID;
+
+    NetworkPlayer m_Owner = kNoPlayer; // of an allocated ID
+    int m_Group = 0;
+    std::vector<PlayerState> m_Players; // by their indices
+    PackedState m_LastSent, m_LastReceived;
+    bool m_HasReceivedState = false;
+
+    ListPlace m_EnabledPlace;
+    ListNode<NetworkView> m_AwakeNode{*this};
+};
+
+/// The manager's views.
+class NetworkViewList {
+public:
+    void AddAwake(NetworkView& view) { m_Awake.push_back(view.m_AwakeNode); }
+    List<NetworkView>& GetAwake() { return m_Awake; }
+
+    // An enabled view leaves before its ID changes.
+    void AddEnabled(NetworkView& view);
+    void RemoveEnabled(NetworkView& view);
+    WalkedList<NetworkView*>& GetEnabled() { return m_Enabled; }
+    /// Null when no enabled view has the ID.
+    NetworkView* Find(const NetworkViewID& id) const;
+
+private:
+    struct Hash {
+        size_t operator()(const NetworkViewID& id) const { return size_t{id.levelPrefix} << 32 | id.id; }
+    };
+
+    List<NetworkView> m_Awake;
+    WalkedList<NetworkView*> m_Enabled;
+    std::unordered_multimap<NetworkViewID, NetworkView*, Hash> m_ByID;
+};
