@@ -121,8 +121,8 @@ objects: []
         settle();
         ++step;
         for (const NetworkView* view : views)
-            view->GetComponent<Transform>()->SetLocalTRS({step, step, step},
-                                                         EulerDegreesToQuaternion({step, step, step}), Vector3f::kOne);
+            view->GetComponent<Transform>()->SetLocalTRS(
+                {step, step, step}, EulerToQuaternion(Vector3f::kOne * (step / 50)), Vector3f::kOne);
     };
     const auto capture = [&] {
         sendPass();

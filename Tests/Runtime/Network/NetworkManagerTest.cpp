@@ -1,4 +1,4 @@
-#include "Runtime/NetworkKit/NatClients.h"
+#include "NuvakEngine/Application.h"
 #include "Tests/Runtime/Network/NetworkFixture.h"
 
 using testing::ElementsAre;
@@ -99,6 +99,20 @@ TEST_F(NetworkManagerTest, HoldsMessagesAndLeavesOutGroups) {
     EXPECT_THAT(GetNetworkManager().GetRPCBuffer().GetCalls(), IsEmpty());
     Network::SetMessageQueueRunning(true);
     EXPECT_TRUE(WaitToHear("say held by 1"));
+}
+
+TEST_F(NetworkManagerTest, LateMessagesOfTheLastLevelFindNoView) {
+    Serve();
+    TestPeer client;
+    Join(client);
+    Network::SetLevelPrefix(2);
+    Application::LoadLevel(0);
+    RunFrames(2);
+    g_Heard.clear();
+    Send(client, MakeSay(kTalker, RPCMode::Server, "stale"));
+    Send(client, MakeSay({2, kTalker.id, kTalker.type}, RPCMode::Server, "fresh"));
+    Settle(client);
+    EXPECT_THAT(g_Heard, ElementsAre("say fresh by 1"));
 }
 
 TEST_F(NetworkManagerTest, KeepsForLaterPlayersOnlyWhatStillExists) {
