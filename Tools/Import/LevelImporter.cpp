@@ -3,13 +3,13 @@
 //   landscape: Desert                      # in which the editor opens it; Mountain by default
 //   ground: [[-2200, 0], [-900, 140], [0, -60], [2200, 0]]
 //   things:
-//     - {Crate: 400}
-//     - {Plank: [900, 60], turn: 22.5, large: true, fixed: true}
+//     - {Crate: 400}                       # on the ground at this x, tilted with it
+//     - {Plank: [900, 60], turn: 22.5, large: true, fixed: true}   # [x, y] of its underside
+//     - {Mine: 1200, times: 5, step: 80}   # a row; the step may be [x, y]
 //     - {Bridge: -600, to: [-250, 10]}
 //
-// The ground is a smooth line through its points, from x = -2200 to 2200, that never swings beyond them. A thing stands
-// at [x, height of its underside above the ground there]. With x alone it sits on the ground, and is tilted to it
-// unless it is turned or has two ends.
+// The ground is a smooth line through its points, from x = -2200 to 2200, that never swings beyond them. What the editor
+// couldn't draw or place is a mistake. The level's picture is the file of its name in Pictures, if there is one.
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
@@ -26,8 +26,9 @@ namespace {
 
 // As the editor draws them.
 constexpr float kHalfLength = 2200, kSpacing = 40;
+constexpr float kSteepest = 1.7321f; ///< 60 degrees
 constexpr std::array<std::string_view, GameState::kLandscapeCount> kLandscapes = {"Mountain", "Desert", "Volcano"};
-constexpr const char* kAuthor = "Ridgeline Rider";
+constexpr const char* kAuthor = "Nuvak";
 
 class Ground {
 public:
@@ -38,6 +39,14 @@ public:
             text.Fail("The points of the ground go from left to right.");
         if (std::ranges::any_of(m_Points, [](const Vector3& p) { return std::abs(p.y) > GameState::GroundExtent; }))
             text.Fail("The ground is higher or lower than the editor can draw.");
+        for (float x = -kHalfLength; x < kHalfLength; x += kSpacing)
+            if (std::abs(GetHeight(x + kSpacing) - GetHeight(x)) > kSteepest * kSpacing)
+                text.Fail("At x = " + Convert::ToText(x) + " the ground is steeper than the editor can draw.");
+    }
+
+    /// In degrees, as the editor tilts what it puts down there.
+    float GetTilt(float x) const {
+        return RadiansToDegrees(std::atan2(GetHeight(x + kSpacing) - GetHeight(x - kSpacing), 2 * kSpacing));
     }
 
     float GetHeight(float x) const {
@@ -46,11 +55,6 @@ public:
         const float width = right->x - m_Points[i].x, t = ClampToUnitRange((x - m_Points[i].x) / width);
         const float bulge = width * t * (1 - t) * ((1 - t) * GetSlopeAt(i) - t * GetSlopeAt(i + 1));
         return Lerp(m_Points[i].y, right->y, t * t * (3 - 2 * t)) + bulge;
-    }
-
-    /// In degrees, across a step of the outline to either side.
-    float GetTilt(float x) const {
-        return RadiansToDegrees(std::atan2(GetHeight(x + kSpacing) - GetHeight(x - kSpacing), 2 * kSpacing));
     }
 
 private:
@@ -77,25 +81,47 @@ int ReadLandscape(const RecipeValue& level) {
     return static_cast<int>(found - kLandscapes.begin());
 }
 
-LevelObjectRecord ReadThing(const RecipeValue& thing, const Ground& ground, const LevelStore& level) {
+/// An x alone means the ground there.
+Vector3 ReadPlace(const RecipeValue& value, const Ground& ground, const Vector2f& shift) {
+    const float x = (value.IsList() ? value.GetPair().x : value.GetNumber()) + shift.x;
+    const float y = value.IsList() ? value.GetPair().y + shift.y : ground.GetHeight(x);
+    if (std::abs(x) >= GameState::DragLimitB || y > GameState::DragLimit || y < ground.GetHeight(x))
+        value.Fail("The editor can't put a thing beyond its bounds, or below the ground.");
+    return {x, y, 0};
+}
+
+float ReadTurn(const RecipeValue& thing) {
+    const float turn = thing.GetNumber("turn", 0);
+    if (std::fmod(turn, GameState::HudSizeA) != 0) thing.Fail("Things turn in steps of 22.5 degrees.");
+    return turn;
+}
+
+Vector2f ReadStep(const RecipeValue& thing) {
+    const std::optional<RecipeValue> step = thing.Find("step");
+    if (!step) return {};
+    return step->IsList() ? step->GetPair() : Vector2f{step->GetNumber(), 0};
+}
+
+void AddThings(const RecipeValue& thing, const Ground& ground, LevelStore& level) {
     const auto kind = std::ranges::find_if(kThingKinds, [&](const ThingKind& k) { return !!thing.Find(k.name); });
     if (kind == kThingKinds.end()) thing.Fail("This is no kind of thing that can be placed.");
-    thing.CheckKeys({std::string(kind->name), "to", "turn", "large", "fixed"});
+    thing.CheckKeys({std::string(kind->name), "to", "turn", "large", "fixed", "times", "step"});
+    const RecipeValue place = *thing.Find(kind->name);
+    const std::optional<RecipeValue> farEnd = thing.Find("to");
+    const bool isTilted = !place.IsList() && !farEnd && !thing.Find("turn");
 
-    const auto place = [&](const RecipeValue& value) {
-        const Vector2f point = value.IsList() ? value.GetPair() : Vector2f{value.GetNumber(), 0};
-        return Vector3{point.x, ground.GetHeight(point.x) + point.y, 0};
-    };
-    ThingName name{.kind = static_cast<int>(kind - kThingKinds.begin()), .serial = level.Records.GetLength()};
-    if (const std::optional<RecipeValue> farEnd = thing.Find("to")) name.farEnd = {place(*farEnd), true};
-    const RecipeValue where = *thing.Find(kind->name);
-    const float tilt = where.IsList() || name.farEnd ? 0 : ground.GetTilt(where.GetNumber());
-    return {.Name = name.ToText(),
-            .Value = level.HeaderInt,
-            .Position = place(where),
-            .Euler = {0, 0, thing.GetNumber("turn", tilt)},
-            .Flag = !thing.IsSet("fixed"),
-            .Scale = thing.IsSet("large") ? kLargeThingScale : kSmallThingScale};
+    for (int i = 0; i < thing.GetCount("times", 1, GameState::HudSetting, 1); ++i) {
+        const Vector2f shift = ReadStep(thing) * static_cast<float>(i);
+        const Vector3 position = ReadPlace(place, ground, shift);
+        ThingName name{.kind = static_cast<int>(kind - kThingKinds.begin()), .serial = level.Records.GetLength()};
+        if (farEnd) name.farEnd = ThingName::FarEnd{ReadPlace(*farEnd, ground, shift)};
+        level.Records.Push({.Name = name.ToText(),
+                            .Value = level.HeaderInt,
+                            .Position = position,
+                            .Euler = {0, 0, isTilted ? ground.GetTilt(position.x) : ReadTurn(thing)},
+                            .Flag = !thing.IsSet("fixed"),
+                            .Scale = thing.IsSet("large") ? kLargeThingScale : kSmallThingScale});
+    }
 }
 
 LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
@@ -110,7 +136,7 @@ LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
     for (float x = -kHalfLength; x <= kHalfLength; x += kSpacing) level.Points.Push({x, ground.GetHeight(x), 0});
     if (const std::optional<RecipeValue> things = text.Find("things"))
         for (const RecipeValue& thing : things->GetItems(0, GameState::HudSetting, "a list of things"))
-            level.Records.Push(ReadThing(thing, ground, level));
+            AddThings(thing, ground, level);
     if (const std::string fault = level.FindFault(); !fault.empty()) text.Fail(fault);
     return level;
 }
@@ -120,7 +146,9 @@ LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
 std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     const RecipeValue::Names noNames;
-    const LevelStore level = ReadLevel({text, noNames}, StripExtension(GetFileNamePart(file.path)));
+    const std::string name = StripExtension(GetFileNamePart(file.path));
+    LevelStore level = ReadLevel({text, noNames}, name);
+    file.ReadOtherFile(level.Data, GetParentPath(file.path) + "/Pictures/" + name + ".jpg");
     auto* const asset = CreateObject<TextAsset>();
     asset->SetBytes(level.ToBytes());
     return {asset};
