@@ -8,6 +8,7 @@
 
 std::vector<Object*> ImportClip(const ImportedFile& file);
 std::vector<Object*> ImportFont(const ImportedFile& file);
+std::vector<Object*> ImportJPEG(const ImportedFile& file);
 std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
@@ -29,6 +30,7 @@ std::vector<Importer>& GetImporters() {
     // clang-format off
     static std::vector<Importer> importers = {
         {"clip", &ImportClip},
+        {"jpg", &ImportJPEG},
         {"level", &ImportLevel},
         {"model", &ImportModel},
         {"obj", &ImportOBJ},

@@ -1,7 +1,8 @@
-// Pictures: PNG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it needs
+// Pictures: PNG, JPEG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it needs
 // it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
 
 #include "Runtime/Graphics/Texture2D.h"
+#include "Runtime/Images/JPEGDecoder.h"
 #include "Runtime/Images/PNGCodec.h"
 #include "Runtime/Serialize/EnumNames.h"
 #include "Runtime/Utilities/Text.h"
@@ -37,6 +38,19 @@ Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
     texture->RebuildMipMap();
     texture->SetReadable(false);
     return texture;
+}
+
+Texture2D* DecodeTexture(const ImportedFile& file, const std::string& kind,
+                         std::string (*decode)(std::span<const uint8_t>, const AllocateImage&)) {
+    Image image;
+    const auto allocate = [&](int width, int height, TextureFormat format) -> ImageView {
+        return image = Image(width, height, format);
+    };
+    const std::span bytes(reinterpret_cast<const uint8_t*>(file.bytes.data()), file.bytes.size());
+    if (const std::string error = decode(bytes, allocate); !error.empty())
+        throw ImportError("This " + kind + " file is damaged: " + error);
+    image.ReformatImage(image.width, image.height, TextureFormat::RGBA32);
+    return MakeTexture(image, file);
 }
 
 /// Gives each clear pixel the colour of the nearest one that shows. Filtering would draw dark edges otherwise.
@@ -82,16 +96,13 @@ ColorRGBA32 FromCairo(uint32_t word) {
 
 } // namespace
 
+std::vector<Object*> ImportJPEG(const ImportedFile& file) { return {DecodeTexture(file, "JPEG", DecodeJPEG)}; }
+
 std::vector<Object*> ImportPNG(const ImportedFile& file) {
-    Image image;
-    const auto allocate = [&](int width, int height, TextureFormat format) -> ImageView {
-        return image = Image(width, height, format);
+    const auto decode = [](std::span<const uint8_t> bytes, const AllocateImage& allocate) {
+        return DecodePNG(bytes, allocate, PNGGamma::Ignore);
     };
-    const std::span bytes(reinterpret_cast<const uint8_t*>(file.bytes.data()), file.bytes.size());
-    if (const std::string error = DecodePNG(bytes, allocate, PNGGamma::Ignore); !error.empty())
-        throw ImportError("This PNG file is damaged: " + error);
-    image.ReformatImage(image.width, image.height, TextureFormat::RGBA32);
-    return {MakeTexture(image, file)};
+    return {DecodeTexture(file, "PNG", decode)};
 }
 
 std::vector<Object*> ImportSVG(const ImportedFile& file) {
