@@ -7,7 +7,7 @@ namespace {
 constexpr int kAttempts = 10;
 constexpr int kFirstAttempt = 1000; ///< none of those by which the plan is measured afterwards
 constexpr float kStart = -2300, kLength = 4600;
-constexpr float kWinBonus = 0.3f;      ///< in lengths of the level
+constexpr float kWinBonus = 0.3f; ///< in lengths of the level
 constexpr float kLeastGain = 0.02f, kGreatestLag = 0.5f;
 constexpr float kLookBack = 1200; ///< how long before a fall its cause may lie
 

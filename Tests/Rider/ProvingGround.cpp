@@ -26,7 +26,7 @@ Camera& GetCamera() { return *Script::GetComponent<Camera>(Script::FindGameObjec
 BikeState Observe(const Rigidbody& bike, int frame) {
     const Vector3 ahead = bike.GetRotation() * Vector3::kRight;
     return {.frame = frame,
-.seconds = static_cast<float>(frame) / kFrameRate,
+            .seconds = static_cast<float>(frame) / kFrameRate,
             .position = bike.GetPosition(),
             .velocity = bike.GetVelocity(),
             .pitch = RadiansToDegrees(std::atan2(ahead.y, ahead.x)),

@@ -11,7 +11,7 @@
 struct RideResult {
     bool isWon = false;
     float seconds = 0;
-    float reach = 0; ///< the greatest x
+    float reach = 0;            ///< the greatest x
     std::vector<RideKeys> keys; ///< the rider's decisions, frame by frame
 };
 

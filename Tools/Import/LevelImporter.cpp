@@ -8,8 +8,8 @@
 //     - {Mine: 1200, times: 5, step: 80}   # a row; the step may be [x, y]
 //     - {Bridge: -600, to: [-250, 10]}
 //
-// The ground is a smooth line through its points, from x = -2200 to 2200, that never swings beyond them. What the editor
-// couldn't draw or place is a mistake. The level's picture is the file of its name in Pictures, if there is one.
+// The ground is a smooth line through its points, from x = -2200 to 2200, that never swings beyond them. What the
+// editor couldn't draw or place is a mistake. The level's picture is the file of its name in Pictures, if there is one.
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
@@ -28,6 +28,8 @@ namespace {
 constexpr float kHalfLength = 2200, kSpacing = 40;
 constexpr float kSteepest = 1.7321f; ///< 60 degrees
 constexpr std::array<std::string_view, GameState::kLandscapeCount> kLandscapes = {"Mountain", "Desert", "Volcano"};
+constexpr auto kAlwaysFixed = std::to_array<std::string_view>(
+    {"Ramp", "Kicker", "Stack", "Bridge", "Seesaw", "Flap", "Spring", "Crusher", "Roller"});
 constexpr const char* kAuthor = "Nuvak";
 
 class Ground {
@@ -109,6 +111,7 @@ void AddThings(const RecipeValue& thing, const Ground& ground, LevelStore& level
     const RecipeValue place = *thing.Find(kind->name);
     const std::optional<RecipeValue> farEnd = thing.Find("to");
     const bool isTilted = !place.IsList() && !farEnd && !thing.Find("turn");
+    const bool isFixed = thing.IsSet("fixed") || std::ranges::count(kAlwaysFixed, kind->name) > 0;
 
     for (int i = 0; i < thing.GetCount("times", 1, GameState::HudSetting, 1); ++i) {
         const Vector2f shift = ReadStep(thing) * static_cast<float>(i);
@@ -119,7 +122,7 @@ void AddThings(const RecipeValue& thing, const Ground& ground, LevelStore& level
                             .Value = level.HeaderInt,
                             .Position = position,
                             .Euler = {0, 0, isTilted ? ground.GetTilt(position.x) : ReadTurn(thing)},
-                            .Flag = !thing.IsSet("fixed"),
+                            .Flag = !isFixed,
                             .Scale = thing.IsSet("large") ? kLargeThingScale : kSmallThingScale});
     }
 }

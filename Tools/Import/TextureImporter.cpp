@@ -1,5 +1,5 @@
-// Pictures: PNG, JPEG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it needs
-// it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
+// Pictures: PNG, JPEG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it
+// needs it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/JPEGDecoder.h"

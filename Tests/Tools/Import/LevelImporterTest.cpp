@@ -34,8 +34,9 @@ const std::string kHill = "ground: [[-2200, 0], [-400, 0], [400, 200], [2200, 20
 } // namespace
 
 TEST_F(LevelImporter, ThingsStandOnTheGroundOrWhereTheyAreTold) {
-    ASSERT_THAT(Import(kHill + "things: [{Crate: 0, times: 2, step: 800}, {Plank: [0, 150], times: 2, step: [50, 10]}]"),
-                testing::IsEmpty());
+    ASSERT_THAT(
+        Import(kHill + "things: [{Crate: 0, times: 2, step: 800}, {Plank: [0, 150], times: 2, step: [50, 10]}]"),
+        testing::IsEmpty());
     ASSERT_EQ(m_Level.Records.size(), 4u);
     EXPECT_EQ(m_Level.Records[0].Position, (Vector3{0, 100, 0}));
     EXPECT_NEAR(m_Level.Records[0].Euler.z, 20.5f, 0.1f);
