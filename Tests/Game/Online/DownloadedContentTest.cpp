@@ -56,8 +56,10 @@ objects:
 objects:
   - Billboard:
       components:
-        - MeshRenderer: {m_Materials: [Materials/Facets, Materials/Land/Billboard]}
+        - MeshRenderer: {m_Materials: [Materials/Board, Materials/Board]}
         - RemoteContentDownloader
+--- # Materials/Board
+Material: {m_Shader: Shaders/Picture, m_SavedProperties: {m_TexEnvs: {_MainTex: {}}}}
 )";
     for (const int frequency : {300, 400, 500})
         text += "--- # Sounds/Own" + std::to_string(frequency) +
@@ -117,10 +119,9 @@ protected:
         m_Server.Serve("/pictures/Error.png", {.body = "<html>Gone</html>"});
     }
     static bool ShowsDownload() {
-        return Script::GetComponent<Renderer>(Script::Find("Billboard"))
-                   ->GetSharedMaterial(1)
-                   ->GetMainTex()
-                   ->GetDataWidth() == 4;
+        const Ref<Renderer> billboard = Script::GetComponent<Renderer>(Script::Find("Billboard"));
+        const Texture* picture = billboard->GetSharedMaterial(1)->GetMainTex();
+        return picture && picture->GetDataWidth() == 4;
     }
     static std::string GetLink() {
         return Script::GetComponent<RemoteContentDownloader>(Script::Find("Billboard"))->LinkUrl;
@@ -135,7 +136,7 @@ protected:
 
     const OtherHome m_Home;
     TestServer m_Server;
-    const DataFolder m_Project{DescribeProject(), {"Materials/Facets", "Land/Billboard", "Shaders/"}};
+    const DataFolder m_Project{DescribeProject(), {"Shaders/Picture"}};
 };
 
 } // namespace

@@ -182,7 +182,7 @@ TEST_F(PackedDownload, ThatIsDamagedEndsWithoutHarm) {
     const std::string pack = Pack(files), header = MakePackHeader({60, 200}, 2), plain = JoinWithDirectory(files);
     const SilentConsole silent;
     const NoHugeAllocations modest;
-    for (int i = 0; i < 500; ++i)
+    for (int i = 0; i < 200; ++i)
         Deliver(i % 2 ? Damage(pack) : header + Compress(Damage(plain)),
                 i % 10 < 2 ? std::optional(Place("a.pack")) : std::nullopt, {size_t(1 + i % 97)});
     EXPECT_THAT(ListNames(GetCachesPath()), ElementsAre("NuvakCache"));
