@@ -71,7 +71,7 @@ const Kit kKits[] = {
     {{"sndfile", "FAudio", "FAPO", "F3DAudio", "libopenmpt/"}, "Runtime/AudioKit"},
     {{"enet/"}, "Runtime/NetworkKit"},
     {{"SDL", "curl/"}, "Platform"},
-    {{"lzma.h", "openssl/"}, "Runtime/Web"},
+    {{"lzma.h"}, "Runtime/Web"},
     {{"GLES/", "EGL/"}, "Runtime/GfxDevice"},
     {{"png.h", "jpeglib.h"}, "Runtime/Images"},
     {{"yaml-cpp/", "librsvg/", "ft2build.h"}, "Tools"},
