@@ -25,6 +25,8 @@ std::unique_ptr<SoundOutput> SoundOutput::Open(int sampleRate, int bufferFrames,
     return output;
 }
 
+bool SoundOutput::IsLost() const { return SDL_GetAudioDeviceStatus(m_Device) == SDL_AUDIO_STOPPED; }
+
 SoundOutput::~SoundOutput() {
     if (m_Device) SDL_CloseAudioDevice(m_Device);
     if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);

@@ -20,6 +20,9 @@ public:
     /// The source is not called any more once it returns.
     ~SoundOutput();
 
+    /// The device was unplugged or has failed. Nothing is heard through this output any more.
+    bool IsLost() const;
+
 private:
     explicit SoundOutput(Source source) : m_Source(std::move(source)) {}
 

@@ -12,6 +12,11 @@ float AudioClip::GetLength() const {
     return m_Sound ? static_cast<float>(m_Sound->format.frames) / static_cast<float>(m_Sound->format.sampleRate) : 0;
 }
 
+size_t AudioClip::GetMemorySize() const {
+    if (m_Stream != kCompressedInMemory) return 0;
+    return m_Sound && m_Sound->streamedData ? m_Sound->streamedData->GetArrivedSize() : m_AudioData.size();
+}
+
 bool AudioClip::GetIsReadyToPlay() {
     if (m_Download) Load();
     return m_Sound || !m_IsFromDownload;

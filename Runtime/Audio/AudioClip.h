@@ -26,6 +26,8 @@ public:
 
     /// Seconds; 0 without a sound.
     float GetLength() const;
+    /// The bytes of its file, when it keeps them in memory to decode them while it plays; else 0.
+    size_t GetMemorySize() const;
     /// False only while a download isn't far enough, or has brought no sound.
     bool GetIsReadyToPlay();
     /// Whether it is heard from where its source is.

@@ -143,10 +143,17 @@ IMPLEMENT_CLASS(AudioChorusFilter)
 
 // Reverb
 
+void AudioReverbFilter::Awake(AwakeMode mode) {
+    if (m_ReverbPreset < kUserReverbPreset) {
+        const float reflectionsDelay = m_Properties.reflectionsDelay;
+        m_Properties = GetReverbPreset(m_ReverbPreset);
+        m_Properties.reflectionsDelay = reflectionsDelay;
+    }
+    Super::Awake(mode);
+}
+
 void AudioReverbFilter::ApplyParameters(Effect& effect) const {
-    ReverbProperties properties = m_ReverbPreset < kUserReverbPreset ? GetReverbPreset(m_ReverbPreset) : m_Properties;
-    properties.reflectionsDelay = m_Properties.reflectionsDelay;
-    static_cast<ReverbEffect&>(effect).Set(properties, m_DryLevel);
+    static_cast<ReverbEffect&>(effect).Set(m_Properties, m_DryLevel);
 }
 
 void AudioReverbFilter::CheckConsistency() {

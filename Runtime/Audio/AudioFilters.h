@@ -96,6 +96,7 @@ private:
 class AudioReverbFilter : public AudioFilter {
     DECLARE_CLASS(AudioReverbFilter, AudioFilter)
 public:
+    void Awake(AwakeMode mode) override;
     void CheckConsistency() override;
 
 private:

@@ -17,6 +17,7 @@ void AudioManager::OpenOutput() {
     constexpr int kFewestFrames = 64, kMostFrames = 8192;
     const int frames = m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames
                                             : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
+    m_Output.reset();
     m_Output = SoundOutput::Open(kOutputRate, frames, [this](std::span<float> samples) { m_Mixer.Render(samples); });
 }
 
@@ -41,6 +42,7 @@ void AudioManager::Update() {
 }
 
 void AudioManager::EndFrame() {
+    if (m_Output && m_Output->IsLost()) OpenOutput(); // on whichever device the system prefers now
     if (!m_Output) m_Mixer.RenderOffline(m_FrameSound);
 }
 

@@ -12,8 +12,9 @@ float AudioReverbZone::GetShareAt(const Vector3f& position) const {
     return ClampSetting((m_MaxDistance - distance) / (m_MaxDistance - m_MinDistance), 0, 1);
 }
 
-ReverbProperties AudioReverbZone::GetReverbProperties() const {
-    return m_ReverbPreset < kUserReverbPreset ? GetReverbPreset(m_ReverbPreset) : m_Properties;
+void AudioReverbZone::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    if (m_ReverbPreset < kUserReverbPreset) m_Properties = GetReverbPreset(m_ReverbPreset);
 }
 
 void AudioReverbZone::RegisterWithManagers() {

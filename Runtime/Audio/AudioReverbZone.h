@@ -10,8 +10,9 @@ class AudioReverbZone : public Behaviour {
 public:
     /// 1 within the minimum distance, falling to 0 at the maximum.
     float GetShareAt(const Vector3f& position) const;
-    ReverbProperties GetReverbProperties() const;
+    const ReverbProperties& GetReverbProperties() const { return m_Properties; }
 
+    void Awake(AwakeMode mode) override;
     void CheckConsistency() override;
 
 protected:
@@ -21,6 +22,6 @@ protected:
 private:
     float m_MinDistance = 10, m_MaxDistance = 15;
     int32_t m_ReverbPreset = 1;
-    ReverbProperties m_Properties = GetReverbPreset(m_ReverbPreset); // they count with the user's preset
+    ReverbProperties m_Properties = GetReverbPreset(m_ReverbPreset); // a standard preset replaces them
     ListNode<AudioReverbZone> m_Node{*this};
 };

@@ -5,6 +5,7 @@
 #include "Runtime/Audio/AudioBehaviour.h"
 #include "Runtime/Audio/AudioClip.h"
 #include "Runtime/AudioKit/Mixer.h"
+#include "Runtime/AudioKit/Spatial.h"
 #include "Runtime/Math/AnimationCurve.h"
 
 /// How a 3D clip gets quieter with distance.
@@ -47,6 +48,15 @@ public:
     void SetLoop(bool loop) { m_Loop = loop; }
     float GetDopplerLevel() const { return m_DopplerLevel; }
     void SetDopplerLevel(float level) { m_DopplerLevel = ClampSetting(level, 0, 5); }
+    /// From 0, the most important, to 255.
+    void SetPriority(int priority) { m_Priority = std::clamp(priority, 0, 255); }
+    void SetMinDistance(float distance) { m_MinDistance = ClampSetting(distance, 0, kInfinity); }
+    void SetMaxDistance(float distance) { m_MaxDistance = ClampSetting(distance, m_MinDistance, kInfinity); }
+    /// From -1 (left) to 1.
+    void SetPan2D(float pan) { m_Pan2D = std::clamp(pan, -1.0f, 1.0f); }
+    void SetMute(bool mute) { m_Mute = mute; }
+    /// It opens along the transform's forward axis. It isn't stored.
+    void SetCone(const SoundCone& cone) { m_Cone = cone; }
     void SetBypassEffects(bool bypass) { m_BypassEffects = bypass; }
 
     // For the manager, once a frame.
@@ -72,18 +82,20 @@ private:
     void ApplySettings(Playback& playback);
     ChannelSettings ComputeSettings(const Playback& playback, int channels) const;
     float GetRolloff(float distance) const;
+    float GetConeGain(const Ears& ears) const;
     void ApplyFilters();
 
     PPtr<AudioClip> m_AudioClip;
     bool m_PlayOnAwake = true;
     float m_Volume = 1, m_Pitch = 1;
     bool m_Loop = false, m_Mute = false;
-    int m_Priority = 128; // 0 is the most important
+    int m_Priority = 128;
     float m_DopplerLevel = 1;
     float m_MinDistance = 1, m_MaxDistance = 500;
     float m_Pan2D = 0;
     AudioRolloffMode m_RolloffMode = AudioRolloffMode::Logarithmic;
     bool m_BypassEffects = false;
+    SoundCone m_Cone;
     // Over the distance to the listener.
     AnimationCurve m_RolloffCustomCurve;
     AnimationCurve m_PanLevelCustomCurve{{{.value = 1}}}; // from a 2D sound at 0 to a 3D one at 1

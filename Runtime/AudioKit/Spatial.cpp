@@ -11,6 +11,14 @@ float GetLeftGain(float pan) { return GetRightGain(-pan); }
 
 } // namespace
 
+float SoundCone::GetGain(const Vector3f& forward, const Vector3f& towardsEars) const {
+    const float angle =
+        2 * RadiansToDegrees(std::atan2(Cross(forward, towardsEars).Length(), Dot(forward, towardsEars)));
+    if (!(angle > insideAngle)) return 1;
+    const float share = angle < outsideAngle ? (angle - insideAngle) / (outsideAngle - insideAngle) : 1;
+    return ClampSetting(Lerp(1.0f, outsideVolume, share), 0, 1);
+}
+
 SpeakerGains GetPanGains(float pan, int channels) {
     if (channels == 1) return {.leftToLeft = GetLeftGain(pan), .leftToRight = GetRightGain(pan)};
     pan = ClampBothWays(pan, 1);

@@ -13,6 +13,16 @@ struct Ears {
     Vector3f forward = Vector3f::kForward, up = Vector3f::kUp;
 };
 
+/// How loud a sound is to its sides and its back. The angles are in degrees, from edge to edge.
+struct SoundCone {
+    float insideAngle = 360;  ///< within which it has its whole volume
+    float outsideAngle = 360; ///< beyond which it has only the share below
+    float outsideVolume = 1;
+
+    /// For a cone that opens along `forward`, a unit vector.
+    float GetGain(const Vector3f& forward, const Vector3f& towardsEars) const;
+};
+
 /// For a sound that isn't in space, from -1 (left) to 1. A stereo sound loses the other side.
 SpeakerGains GetPanGains(float pan, int channels);
 
