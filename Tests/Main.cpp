@@ -1,4 +1,6 @@
 #include "Game/Scripts.h"
+#include "Platform/PlayerPrefs.h"
+#include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Tests/TemporaryFolder.h"
@@ -9,6 +11,14 @@
 // bytes into a page it guesses wrong, and the leak check at the end crashes.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
+/// What a player leaves to the process, such as the size of its window among the preferences, isn't for the next test.
+class FreshStart : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override {
+        PlayerPrefs::Open("");
+        TagManager::SetupBuiltinTagsAndLayers();
+    }
+};
+
 int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);
     const TemporaryFolder userFiles; // no test touches those of whoever runs it
@@ -16,5 +26,6 @@ int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
     InitializeEngine();
     RegisterGameScripts();
+    testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
     return RUN_ALL_TESTS();
 }

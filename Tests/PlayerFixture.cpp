@@ -1,12 +1,8 @@
 #include "Tests/PlayerFixture.h"
 
-#include "Platform/PlayerPrefs.h"
 #include "Tests/OffscreenWindow.h"
 
-PlayerFixture::PlayerFixture() {
-    UseOffscreenDriver();
-    PlayerPrefs::Open("");
-}
+PlayerFixture::PlayerFixture() { UseOffscreenDriver(); }
 
 void PlayerFixture::StartPlayer(std::string_view content) { StartPlayer(m_Data.emplace(content)); }
 
