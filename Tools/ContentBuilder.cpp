@@ -165,7 +165,7 @@ private:
             return ReadPointer(text, kind, node, file);
         };
         for (const ContentObject& object : node.objects) {
-            if (object.layout->IsA("MonoBehaviour")) CheckScriptClassStays(object);
+            CheckMeaningOfBytesStays(object);
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
                  BuildObjectBytes(object.layout->fields, object.bytes, object.texts, readPointer, m_Errors)});
@@ -174,11 +174,18 @@ private:
         for (const auto& child : node.children) WriteNode(*child, file);
     }
 
-    /// Another class would be given the fields of this one.
-    void CheckScriptClassStays(const ContentObject& script) {
-        for (const TextNode* text : script.texts)
-            if (const TextNode* entry = text->Find("m_Script"))
-                m_Errors.Add(*entry, "'m_Script' follows from the name in front of the fields.");
+    /// Another class would be given the fields of a script, and plain arrays would be taken for packed ones and lost.
+    void CheckMeaningOfBytesStays(const ContentObject& object) {
+        const auto refuse = [&](const char* className, const std::string& field, const char* source) {
+            if (!object.layout->IsA(className)) return;
+            for (const TextNode* text : object.texts)
+                if (const TextNode* entry = text->Find(field))
+                    m_Errors.Add(*entry, "'" + field + "' follows from " + source + ".");
+        };
+        refuse("MonoBehaviour", "m_Script", "the name in front of the fields");
+        if (!object.importedID) return;
+        refuse("Mesh", "m_MeshCompression", "'compressed: true' in a .model file");
+        refuse("AnimationClip", "m_Compressed", "'compressed: true' in the .clip file");
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file) {

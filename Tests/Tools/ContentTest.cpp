@@ -6,6 +6,8 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Math/Angles.h"
+#include "Runtime/Meshes/Mesh.h"
+#include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Scripting/Ref.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
@@ -666,4 +668,21 @@ TEST_F(SharedContent, DamagedTextsAndFilesAreRefusedOrRead) {
         } catch (const std::runtime_error&) {
         }
     }
+}
+
+TEST_F(Content, OnlyTheImportedFileSaysWhatIsPacked) {
+    WriteText("Levels/A.yaml", "objects: [Crate: {components: [MeshFilter: {m_Mesh: Models/Crate}]}]");
+    WriteText("Models/Crate.model", "{box: 2, compressed: true}");
+    ASSERT_THAT(Build(), IsEmpty());
+    EXPECT_THAT(Print("sharedassets0.assets"), HasSubstr("m_MeshCompression: 1"));
+    ExpectPrintedFilesBuildTheSame();
+    const Mesh* mesh = LoadLevel("mainData")[0]->GetComponent<MeshFilter>()->GetSharedMesh();
+    ASSERT_EQ(mesh->GetVertexCount(), 24);
+    EXPECT_NEAR(std::abs(mesh->GetVertices()[0].x), 1, 1e-5f);
+
+    WriteText("Models/Crate.yaml", "Mesh: {m_MeshCompression: 0}");
+    WriteText("Animations/Lid.clip", "curves: {Lid: {rotation: [0, 0, 30]}}");
+    WriteText("Animations/Lid.yaml", "AnimationClip: {m_Compressed: true}");
+    EXPECT_THAT(Build(), testing::UnorderedElementsAre(HasSubstr("Crate.yaml:1: 'm_MeshCompression' follows from"),
+                                                       HasSubstr("Lid.yaml:1: 'm_Compressed' follows from")));
 }

@@ -46,6 +46,7 @@
 //   mirror: z             adds its mirror image across z = 0; x and y likewise, or a list of them
 //   repeat: {count: 5, scale: SIZE, turn: ..., at: POINT}   so many in all, each scaled, turned and moved from the last
 //   vary: 0.05            makes each facet lighter or darker at random, up to this share; also follows seed:
+//   compressed: true      the whole mesh is stored packed: in fewer bytes, and less exactly
 
 #include "Runtime/Math/Angles.h"
 #include "Runtime/Math/Random.h"
@@ -157,6 +158,7 @@ public:
         if (depth > kMaxNesting) part.Fail("This part stands within itself.");
         RandomGenerator random(HashInt32(static_cast<uint32_t>(part.GetCount("seed", 0, kMaxSeed, 0))));
 
+        m_IsCompressed |= part.IsSet("compressed");
         Facets facets = ReadShape(part, names, depth);
         if (const auto rough = part.Find("rough")) Roughen(facets, rough->GetSize(), random);
         Dress(facets, part);
@@ -167,11 +169,13 @@ public:
         return facets;
     }
 
+    bool IsCompressed() const { return m_IsCompressed; }
+
 private:
     Facets ReadShape(const RecipeValue& part, const RecipeValue::Names& names, int depth) {
         const auto checkKeys = [&](std::vector<std::string> keys) {
             keys.insert(keys.end(), {"names", "rough", "seed", "color", "paint", "material", "smooth", "scale", "turn",
-                                     "at", "mirror", "repeat", "vary"});
+                                     "at", "mirror", "repeat", "vary", "compressed"});
             part.CheckKeys(keys);
         };
         std::vector<std::string> shapeNames = {"parts", "like"};
@@ -196,6 +200,7 @@ private:
     }
 
     const ImportedFile& m_File;
+    bool m_IsCompressed = false;
 };
 
 PolygonMesh JoinFacets(const Facets& facets) {
@@ -223,10 +228,13 @@ std::vector<Object*> ImportModel(const ImportedFile& file) try {
     const size_t errorsBefore = file.errors.GetMessages().size();
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
-    const Facets facets = ModelReader(file).ReadPart(text, {}, 0);
+    ModelReader reader(file);
+    const Facets facets = reader.ReadPart(text, {}, 0);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     if (facets.empty()) throw ImportError("This model has no faces.");
-    return {JoinFacets(facets).MakeMesh()};
+    Mesh* const mesh = JoinFacets(facets).MakeMesh();
+    mesh->SetCompressed(reader.IsCompressed());
+    return {mesh};
 } catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);
     return {};
