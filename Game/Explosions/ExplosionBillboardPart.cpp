@@ -1,7 +1,6 @@
 #include "Game/Explosions/ExplosionBillboardPart.h"
 
 #include "Game/Explosions/ExplosionController.h"
-#include "NuvakEngine/Rendering.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Scripting/ImplementScript.h"
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "Game/Explosions/ExplosionPart.h"
-#include "Runtime/Shaders/Material.h"
+#include "NuvakEngine/Rendering.h"
 
 /// The haze of the blast: a plane that faces the camera, grows and weakens. Only where the device has image effects.
 class ExplosionBillboardPart : public ExplosionPart {
 public:
-    Ref<Nuvak::Material> SourceMaterial; ///< the controller's when empty
+    Ref<Material> SourceMaterial; ///< the controller's when empty
     float ForwardOffset = 0.5f;
     float Strength = 64; ///< what the shader's "_Strength" starts at
     EXPLOSION_PART_FIELDS(SourceMaterial, ForwardOffset, Strength)
@@ -22,6 +22,6 @@ private:
     void RemovePlane();
 
     Ref<Transform> m_Plane;
-    Ref<Nuvak::Material> m_PlaneMaterial;
+    Ref<Material> m_PlaneMaterial;
     float m_Elapsed = 0;
 };

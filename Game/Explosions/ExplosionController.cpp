@@ -54,8 +54,8 @@ void ExplosionController::RestoreDefaults() {
 }
 
 void ExplosionController::CreateMaterials() {
-    const auto fill = [](Ref<Nuvak::Material>& material, std::string_view path) {
-        if (!material) material = Resources::Load<Nuvak::Material>(path);
+    const auto fill = [](Ref<Material>& material, std::string_view path) {
+        if (!material) material = Resources::Load<Material>(path);
     };
     fill(MaterialA, GameTexts::kInnerFireMaterial);
     fill(MaterialB, GameTexts::kOuterFireMaterial);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Game/Explosions/ExplosionPart.h"
-#include "Runtime/Shaders/Material.h"
+#include "NuvakEngine/Rendering.h"
 
 #include <optional>
 
@@ -23,12 +23,12 @@ public:
     float Lifetime = 7; ///< from the last explosion to the end of the game object; 0 for no end
 
     // For parts that have none of their own. Those left empty are the ones that all explosions share.
-    Ref<Nuvak::Material> MaterialA, MaterialB; ///< inner and outer fire
-    Ref<Nuvak::Material> MaterialC, MaterialD; ///< two kinds of smoke
-    Ref<Nuvak::Material> MaterialE;            ///< flash
-    Ref<Nuvak::Material> MaterialF;            ///< sparks
-    Ref<Nuvak::Material> MaterialG;            ///< glow
-    Ref<Nuvak::Material> MaterialH;            ///< haze, where the device has image effects
+    Ref<Material> MaterialA, MaterialB; ///< inner and outer fire
+    Ref<Material> MaterialC, MaterialD; ///< two kinds of smoke
+    Ref<Material> MaterialE;            ///< flash
+    Ref<Material> MaterialF;            ///< sparks
+    Ref<Material> MaterialG;            ///< glow
+    Ref<Material> MaterialH;            ///< haze, where the device has image effects
 
     // Which parts it adds.
     bool AutoTripleEmitter = true, AutoGravityEmitter = true, AutoEmitterC = true, AutoTwinEmitter = true;

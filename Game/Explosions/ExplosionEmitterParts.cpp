@@ -13,9 +13,8 @@ constexpr ColorRGBAf Smoke(float alpha) { return {0.2f, 0.2f, 0.2f, alpha}; }
 
 } // namespace
 
-Ref<ExplosionParticleEmitter> ExplosionEmitterPart::CreateEmitter(std::string_view name,
-                                                                  const Ref<Nuvak::Material>& material,
-                                                                  const Ref<Nuvak::Material>& otherwise) const {
+Ref<ExplosionParticleEmitter> ExplosionEmitterPart::CreateEmitter(std::string_view name, const Ref<Material>& material,
+                                                                  const Ref<Material>& otherwise) const {
     const Ref<Emitter> emitter = AddComponent<Emitter>(CreateChild(name));
     emitter->Material = material ? material : otherwise;
     return emitter;
@@ -212,6 +211,7 @@ void ExplosionEmitterPartB::Explode() {
 void ExplosionEmitterPartB::RestoreDefaults() {
     Restore(3, ColorRGBAf::kBlack);
     Material = nullptr;
+    Velocity = {};
 }
 
 // The flash
@@ -237,6 +237,7 @@ void ExplosionEmitterPartC::Explode() {
 void ExplosionEmitterPartC::RestoreDefaults() {
     Restore(0.25f, ColorRGBAf::kWhite);
     Material = nullptr;
+    Velocity = {};
 }
 
 IMPLEMENT_SCRIPT(ExplosionTripleEmitterPart)

@@ -9,8 +9,8 @@ class ExplosionEmitterPart : public ExplosionPart {
 protected:
     using Emitter = ExplosionParticleEmitter;
 
-    Ref<Emitter> CreateEmitter(std::string_view name, const Ref<Nuvak::Material>& material,
-                               const Ref<Nuvak::Material>& otherwise) const;
+    Ref<Emitter> CreateEmitter(std::string_view name, const Ref<Material>& material,
+                               const Ref<Material>& otherwise) const;
     /// Passes on size, colour and delays, and puts the emitter at the part's offset.
     void Configure(Emitter& emitter) const;
     /// Turns it to the main camera, if there is one, and puts it on the part's z axis.
@@ -21,7 +21,7 @@ protected:
 /// The fireball: a slow heart, faster flames around it, and soot.
 class ExplosionTripleEmitterPart : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material1, Material2, Material3;
+    Ref<Material> Material1, Material2, Material3;
     bool Explode1 = true, Explode2 = true, Explode3 = true;
     EXPLOSION_PART_FIELDS(Material1, Material2, Material3, Explode1, Explode2, Explode3)
 
@@ -40,7 +40,7 @@ private:
 /// Two clouds of smoke that hang where the fireball was.
 class ExplosionTwinEmitterPart : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material1, Material2;
+    Ref<Material> Material1, Material2;
     bool Explode1 = true, Explode2 = true;
     EXPLOSION_PART_FIELDS(Material1, Material2, Explode1, Explode2)
 
@@ -57,7 +57,7 @@ private:
 /// Sparks that fall.
 class ExplosionGravityEmitterPart : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material;
+    Ref<::Material> Material;
     Vector3 Velocity;
     EXPLOSION_PART_FIELDS(Material, Velocity)
 
@@ -72,7 +72,7 @@ private:
 /// Many puffs of smoke that spread and drift with the force.
 class ExplosionEmitterPartA : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material;
+    Ref<::Material> Material;
     Vector3 Velocity;
     EXPLOSION_PART_FIELDS(Material, Velocity)
 
@@ -87,8 +87,9 @@ private:
 /// The glow: one large particle that stands still.
 class ExplosionEmitterPartB : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material;
-    EXPLOSION_PART_FIELDS(Material)
+    Ref<::Material> Material;
+    Vector3 Velocity; ///< only stored
+    EXPLOSION_PART_FIELDS(Material, Velocity)
 
     void Prepare() override;
     void Explode() override;
@@ -101,9 +102,10 @@ private:
 /// The flash: one particle that grows very fast.
 class ExplosionEmitterPartC : public ExplosionEmitterPart {
 public:
-    Ref<Nuvak::Material> Material;
+    Ref<::Material> Material;
+    Vector3 Velocity; ///< only stored
     ParticleRenderMode RenderMode = ParticleRenderMode::Billboard;
-    EXPLOSION_PART_FIELDS(Material, RenderMode)
+    EXPLOSION_PART_FIELDS(Material, Velocity, RenderMode)
 
     void Prepare() override;
     void Explode() override;

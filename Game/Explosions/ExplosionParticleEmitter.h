@@ -2,12 +2,13 @@
 
 #include "Game/Explosions/ExplosionPart.h"
 #include "NuvakEngine/Particles.h"
+#include "NuvakEngine/Rendering.h"
 
 /// Emits one burst of particles for each explosion, with particle components that it adds to its game object. Usually
 /// an ExplosionEmitterPart makes it and writes its settings.
 class ExplosionParticleEmitter : public ExplosionPart {
 public:
-    Ref<Nuvak::Material> Material;
+    Ref<::Material> Material;
     ParticleRenderMode RenderMode = ParticleRenderMode::Billboard;
     bool ExplodeOnAwake = false;
     float Count = 1;
@@ -30,6 +31,8 @@ public:
 
     void SetCustomColors(const ParticleAnimator::ColorAnimation& colors);
 
+    /// Nothing is left to prepare after Awake, so it only leaves a line in the log.
+    void Prepare() override { Debug::Log("Ready"); }
     void Explode() override;
     void RestoreDefaults() override;
 

@@ -8,7 +8,7 @@ void FlickerEffect::Start() {
     m_Emitter->SetEmit(false);
     m_OnTime = Time::GetTime() + Random::Range(OnDelayMin, OnDelayMax);
     m_OffTime = Time::GetTime() + Random::Range(OffDelayMin, OffDelayMax);
-    if (const Ref<Nuvak::Material> material = Random::GetValue() > 0.5f ? MaterialA : MaterialB)
+    if (const Ref<Material> material = Random::GetValue() > 0.5f ? MaterialA : MaterialB)
         GetComponent<Renderer>()->SetMaterial(material);
 }
 

@@ -22,11 +22,14 @@ std::span<const uint16_t> PickTriangle(const Mesh& mesh, const SubMesh& subMesh,
     if (!range.isTriStrip) return indices.subspan(static_cast<size_t>(random.RangeInt(0, range.triangleCount)) * 3, 3);
 
     // What only leads from one run of a strip to the next is passed over.
-    const size_t windowCount = indices.size() - 2;
-    for (auto i = static_cast<size_t>(random.RangeInt(0, range.indexCount - 2));; i = (i + 1) % windowCount) {
-        const std::span<const uint16_t> corners = indices.subspan(i, 3);
-        if (corners[0] != corners[1] && corners[1] != corners[2] && corners[0] != corners[2]) return corners;
-    }
+    const auto pick = [&] { return static_cast<size_t>(random.RangeInt(0, range.indexCount - 2)); };
+    const auto isTriangle = [&](size_t i) {
+        return indices[i] != indices[i + 1] && indices[i + 1] != indices[i + 2] && indices[i] != indices[i + 2];
+    };
+    size_t first = pick();
+    if (!isTriangle(first)) first = pick(); // or the start of each run would get all that missed before it
+    while (!isTriangle(first)) first = first + 3 < indices.size() ? first + 1 : pick();
+    return indices.subspan(first, 3);
 }
 
 SurfacePoint PickOnTriangles(const Mesh& mesh, RandomGenerator& random) {
