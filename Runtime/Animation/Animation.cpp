@@ -66,7 +66,7 @@ bool Animation::Play(PlayMode mode) {
     const AnimationClip* clip = m_Animation;
     if (!clip) return false;
     EnsureStatesBuilt();
-    const auto state = std::ranges::find(m_States, clip, &AnimationState::GetClip);
+    const auto state = std::ranges::find_if(m_States, [&](const auto& it) { return it->GetClip() == clip; });
     if (state == m_States.end()) {
         ReportMessage("Default clip could not be found in attached animations list.", kLogMessage, GetInstanceID());
         return false;

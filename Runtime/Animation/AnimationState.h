@@ -22,7 +22,7 @@ public:
 
     const std::string& GetName() const { return m_Name; }
     /// Null once the clip is destroyed.
-    AnimationClip* GetClip() const { return m_Clip; }
+    Checked<AnimationClip> GetClip() const { return m_Clip; }
     /// The time of the clip's end.
     float GetLength() const { return m_Range.end; }
 

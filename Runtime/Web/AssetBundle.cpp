@@ -66,6 +66,6 @@ void AssetBundleCreateRequest::Open(std::span<const UnpackedFile> files) {
     bundle->m_OpenFiles.insert(bundle->m_OpenFiles.end(), opened.begin(), opened.end());
 }
 
-AssetBundle* AssetBundleCreateRequest::GetAssetBundle() const {
+Checked<AssetBundle> AssetBundleCreateRequest::GetAssetBundle() const {
     return DynamicCast<AssetBundle>(Object::LookUpInstanceID(m_BundleID));
 }

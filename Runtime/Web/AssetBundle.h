@@ -40,7 +40,7 @@ public:
     AssetBundle() { AssetBundle::ResetTransientState(); }
     ~AssetBundle() override;
 
-    Object* GetMainAsset() const { return m_MainAsset.asset; }
+    Checked<Object> GetMainAsset() const { return m_MainAsset.asset; }
     /// Those of a name, in their stored order.
     std::vector<Object*> LoadAll(const std::string& name) const;
 
@@ -65,7 +65,7 @@ public:
     /// would take the place of another file, is reported.
     void Open(std::span<const UnpackedFile> files);
     /// Null until a file is open, and once the bundle is destroyed.
-    AssetBundle* GetAssetBundle() const;
+    Checked<AssetBundle> GetAssetBundle() const;
 
 private:
     int m_BundleID = 0;

@@ -76,7 +76,7 @@ Texture2D* WWW::GetTexture() const {
     return texture;
 }
 
-AssetBundle* WWW::GetAssetBundle() const {
+Checked<AssetBundle> WWW::GetAssetBundle() const {
     AssetBundleCreateRequest& request = m_Download->GetBundleRequest();
     if (IsDone() && GetError().empty()) request.Open(m_Download->GetUnpackedFiles());
     AssetBundle* bundle = request.GetAssetBundle();

@@ -8,6 +8,8 @@
 // file is unpacked while it arrives, and gives an AssetBundle.
 #pragma once
 
+#include "Runtime/BaseClasses/Checked.h"
+
 #include <map>
 #include <memory>
 #include <span>
@@ -61,7 +63,7 @@ public:
     /// A new texture of them: a question mark unless they are a PNG or JPEG file.
     Texture2D* GetTexture() const;
     /// Always the same one. Null, with a report, unless the request is done and has brought a packed file.
-    AssetBundle* GetAssetBundle() const;
+    Checked<AssetBundle> GetAssetBundle() const;
 
     /// For what reads the bytes while they arrive. Null, with a report, for a request of the cache.
     std::shared_ptr<const Download> GetDownload() const;
