@@ -8,6 +8,11 @@
 #include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Engine/Player.h"
 #include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Loading/BuiltinResources.h"
+#include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/PreloadLevelOperation.h"
+#include "Runtime/Loading/SerializedFile.h"
+#include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -107,6 +112,19 @@ void SaveSound(std::span<const float> samples, const std::string& path) {
         throw std::runtime_error("'" + path + "' can't be written");
 }
 
+/// The engine would go on without such a file, and show an empty scene once it came to it.
+void CheckFilesNeededLater() {
+    const auto check = [](const std::string& path, SerializedFileKind kind = SerializedFileKind::Ordinary) {
+        if (!SerializedFile::Open(path, kind)) throw std::runtime_error(DescribeUnreadableFile(path));
+    };
+    check(std::string(kBuiltinResourcesFile), SerializedFileKind::BuiltinResources);
+    const BuildSettings& settings = *GetManager<BuildSettings>();
+    for (int level = 1; level < settings.GetLevelCount(); ++level) {
+        check(settings.GetLevelPath(level));
+        check(GetSharedAssetsPath(level));
+    }
+}
+
 void Play(Options& options) {
     std::optional<DrivenClock> clock;
     if (options.frames) clock.emplace();
@@ -118,6 +136,7 @@ void Play(Options& options) {
     PlayerPrefs::Open(options.homePath || !options.frames ? GetPreferencesPath() : "");
 
     const std::unique_ptr<Player> player = Player::Start(options.dataPath);
+    CheckFilesNeededLater();
     std::vector<float> sound;
     for (int frame = 0; frame != options.frames; ++frame) {
         if (options.events) options.events->Collect(frame, player->GetWindow(), player->GetEvents());

@@ -114,16 +114,12 @@ TEST_F(CommandLine, AnAutomaticRunKeepsFilesOnlyInTheHomeThatItIsGiven) {
 TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
     const TemporaryFolder empty, damaged;
     std::ofstream(damaged / "mainData") << "Not a level at all, but long enough for a header";
-    const TemporaryFolder cut;
-    std::filesystem::copy(m_Data.GetPath(), cut.GetPath());
-    std::filesystem::resize_file(cut / "sharedassets0.assets", GetFileSize(cut / "sharedassets0.assets") - 4);
     const struct {
         std::vector<std::string> arguments;
         const char* reason;
     } kCases[] = {
         {{"--data", empty.GetPath(), "--frames", "1"}, "No mainData file was found"},
         {{"--data", damaged.GetPath(), "--frames", "1"}, "Could not preload global game manager #0"},
-        {{"--data", cut.GetPath(), "--frames", "1"}, "sharedassets0.assets' is missing or damaged"},
         {{"--data", m_Data.GetPath(), "--frames", "2", "--picture", "2=late.png"}, "ended before frame 2"},
         {{"--fast"}, "There is no option '--fast'"},
         {{"--frames"}, "Something is missing after --frames"},
@@ -137,6 +133,18 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(RunPlayer(arguments), 1) << reason;
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(reason));
+    }
+}
+
+TEST_F(CommandLine, NamesAFileThatIsCutOffAtTheStart) {
+    for (const std::string file :
+         {"sharedassets0.assets", "sharedassets2.assets", "level0", "nuvak default resources"}) {
+        const TemporaryFolder cut;
+        std::filesystem::copy(m_Data.GetPath(), cut.GetPath());
+        std::filesystem::resize_file(cut / file, GetFileSize(cut / file) - 4);
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(RunPlayer({"--data", cut.GetPath(), "--frames", "1"}), 1) << file;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(file + "' is missing or damaged"));
     }
 }
 
