@@ -5,6 +5,7 @@
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/SerializedFile.h"
 #include "Runtime/Math/Angles.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Meshes/MeshFilter.h"
@@ -162,7 +163,8 @@ protected:
         ASSERT_TRUE(ListFolder(m_Folder / "Data", files) && !files.empty());
         MakeDirectoryTree(m_Folder / "Printed");
         for (const std::string& file : files)
-            std::ofstream(m_Folder / ("Printed/" + GetFileNamePart(file) + ".yaml")) << PrintDataFile(file);
+            if (!file.ends_with(SerializedFile::GetStreamedDataPath(""))) // printed with the file that it lies beside
+                std::ofstream(m_Folder / ("Printed/" + GetFileNamePart(file) + ".yaml")) << PrintDataFile(file);
         ASSERT_THAT(Build("Printed", "Again"), IsEmpty());
         for (const std::string& file : files)
             EXPECT_TRUE(ReadData(GetFileNamePart(file)) == ReadData(GetFileNamePart(file), "Again")) << file;
@@ -676,7 +678,10 @@ TEST_F(Content, OnlyTheImportedFileSaysWhatIsPacked) {
     ASSERT_THAT(Build(), IsEmpty());
     EXPECT_THAT(Print("sharedassets0.assets"), HasSubstr("m_MeshCompression: 1"));
     ExpectPrintedFilesBuildTheSame();
-    const Mesh* mesh = LoadLevel("mainData")[0]->GetComponent<MeshFilter>()->GetSharedMesh();
+    const MeshFilter& filter = *LoadLevel("mainData")[0]->GetComponent<MeshFilter>();
+    SetCurrentDirectory(m_Folder / "Data"); // the mesh is read when it is asked for
+    const Checked<Mesh> mesh = filter.GetSharedMesh();
+    SetCurrentDirectory("");
     ASSERT_EQ(mesh->GetVertexCount(), 24);
     EXPECT_NEAR(std::abs(mesh->GetVertices()[0].x), 1, 1e-5f);
 

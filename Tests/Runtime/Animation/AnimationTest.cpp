@@ -251,13 +251,16 @@ TEST_F(AnimationTest, OnlyOneWatchesARenderer) {
     StartFigure({{"Slide", kLoopingSlide}}, "m_CullingType: 1, m_Animation: Animations/Slide", R"(
       children:
         - Hand: {components: [MeshRenderer, Animation: {m_CullingType: 1, m_Animations: [Animations/Slide]}]})");
+    Find<Transform>("Camera").SetPosition({0, 100, 0});
+    RunFrames(2);
+    const float restingX = GetX();
     const ReportedMessages reported;
     Animation& hand = Find<Animation>("Figure/Hand");
     hand.Play(*hand.GetState("Slide"));
     RunFrames(15);
     EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("animation component in Hand will be turned off.")));
     EXPECT_NEAR(GetX("Figure/Hand"), 2, 0.2f);
-    EXPECT_EQ(GetX(), 0);
+    EXPECT_EQ(GetX(), restingX);
 }
 
 TEST_F(AnimationTest, AKeptOnePlaysOnThroughALevelChange) {

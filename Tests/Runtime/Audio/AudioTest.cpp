@@ -307,7 +307,7 @@ TEST_F(Audio, AZoneGivesItsReverbToAListenerWithin) {
 
 TEST_F(Audio, AReverbPresetReplacesTheStoredFields) {
     Start(R"(
-  - "0": {components: [AudioReverbZone: {m_ReverbPreset: 1, m_DecayTime: 9},
+  - "0": {components: [AudioSource, AudioReverbZone: {m_ReverbPreset: 1, m_DecayTime: 9},
                        AudioReverbFilter: {m_ReverbPreset: 1, m_DecayTime: 9, m_ReflectionsDelay: 0.25}]})");
     const auto readFilter = [](std::string_view field) {
         AudioReverbFilter& filter = *FindGameObject("0")->GetComponent<AudioReverbFilter>();
