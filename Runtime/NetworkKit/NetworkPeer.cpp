@@ -21,6 +21,8 @@ enum Channel : uint8_t { kReliableChannel, kUnreliableChannel, kClockChannel, kC
 constexpr int kSpareConnections = 16;
 constexpr size_t kLongestMessage = 1 << 20;
 constexpr size_t kMostWaitingBytesOfConnection = 32 << 20;
+/// More than all the buffered calls of clients, which a new player is sent at once.
+constexpr size_t kMostUnsentBytesOfConnection = 64 << 20;
 /// A flood doesn't hold up the frame for ever.
 constexpr int kMostEventsInUpdate = 1 << 16;
 
@@ -86,6 +88,19 @@ struct NetworkPeer::Connection {
     void ReadIdentity(BitReader& message) {
         guid = message.ReadUInt64();
         clockShift = GetNetworkTime() - message.ReadUInt64();
+    }
+    /// The memory of what ENet holds back until the other side has confirmed what went before.
+    size_t CountUnsentBytes() const {
+        size_t bytes = 0;
+        ENetList* commands = &peer->outgoingCommands;
+        for (auto node = enet_list_begin(commands); node != enet_list_end(commands); node = enet_list_next(node))
+            bytes += sizeof(ENetOutgoingCommand) + reinterpret_cast<const ENetOutgoingCommand*>(node)->fragmentLength;
+        return bytes;
+    }
+    void AskForClock() const {
+        BitWriter question;
+        question.WriteUInt64(GetNetworkTime());
+        Send(question, kClockChannel);
     }
     void SetTimeout(double seconds) const {
         enet_peer_timeout(peer, 0, ToMilliseconds(seconds), ToMilliseconds(seconds));
@@ -185,15 +200,15 @@ void NetworkPeer::UpdateTimers() {
     const uint32_t now = GetTicks();
     for (Connection& connection : m_Connections) {
         if (connection.state == Connection::kClosed) continue;
-        if (connection.state != Connection::kEstablished) {
-            if (now - connection.ticks < ToMilliseconds(m_Timeouts.connecting)) continue;
-            HandleEnd(connection, kEventConnectionFailed);
+        const bool isEstablished = connection.state == Connection::kEstablished;
+        const uint32_t wait = isEstablished ? kClockMilliseconds : ToMilliseconds(m_Timeouts.connecting);
+        if (now - connection.ticks < wait) continue;
+        connection.ticks = now;
+        if (isEstablished && connection.CountUnsentBytes() <= kMostUnsentBytesOfConnection) {
+            connection.AskForClock();
+        } else { // it never finished the handshake, or confirms just enough not to count as silent
+            HandleEnd(connection, 0);
             enet_peer_disconnect_now(connection.peer, kEventConnectionFailed);
-        } else if (now - connection.ticks >= kClockMilliseconds) {
-            connection.ticks = now;
-            BitWriter question;
-            question.WriteUInt64(GetNetworkTime());
-            connection.Send(question, kClockChannel);
         }
     }
     if (now - m_LastPingTicks < kPingMilliseconds) return;

@@ -42,6 +42,19 @@ TEST(NetworkPeer, GivesUpOnSilence) {
     EXPECT_EQ(AwaitOutcome(caller), kEventConnectionFailed);
 }
 
+TEST(NetworkPeer, GivesUpOnOneWhoCannotKeepUp) {
+    TestPeer server;
+    NetworkPeer slow;
+    slow.SetTimeouts(kPatience);
+    slow.Start(0);
+    slow.Connect(server.GetAddress());
+    ASSERT_TRUE(PumpUntil([&] { return server.Take(kEventIncomingConnection).has_value(); }, [&] { slow.Update(); }));
+
+    const std::vector targets(80, Loopback(slow.GetPort()));
+    ASSERT_TRUE(server.Send(std::vector<uint8_t>(1 << 20), targets, Reliability::ReliableOrdered));
+    EXPECT_EQ(AwaitOutcome(server), kEventConnectionLost);
+}
+
 TEST(Ping, SendsAnEchoRequestAndAlwaysEnds) {
     for (const std::string answer : {"echo", ""}) {
         int ends[2];
