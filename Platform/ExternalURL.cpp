@@ -15,6 +15,11 @@ namespace {
 
 constexpr char kOpener[] = "xdg-open";
 
+bool IsMailAddress(const std::string& address) {
+    return ToLowerCopy(address).starts_with("mailto:") &&
+           std::ranges::none_of(address, [](unsigned char letter) { return letter <= ' ' || letter == 0x7f; });
+}
+
 /// In a session of its own and without our files, since the browser outlives the game. Answers with an errno.
 int StartOpener(const std::string& address, pid_t& process) {
     posix_spawn_file_actions_t files;
@@ -34,8 +39,8 @@ int StartOpener(const std::string& address, pid_t& process) {
 } // namespace
 
 bool OpenExternalURL(const std::string& address) {
-    if (!IsWebAddress(address)) {
-        ReportMessage("Only addresses of web pages are opened, with http or https.", kLogWarning);
+    if (!IsWebAddress(address) && !IsMailAddress(address)) {
+        ReportMessage("Only addresses with http, https or mailto are opened.", kLogWarning);
         return false;
     }
     static std::vector<pid_t> openers; // those that have ended are collected at the next call

@@ -10,10 +10,11 @@
 
 #include <fstream>
 
-TEST(ExternalURL, OnlyWebAddressesReachTheOpenerAndAsTheyAre) {
+TEST(ExternalURL, OnlyWebAndMailAddressesReachTheOpenerAndAsTheyAre) {
     const TemporaryFolder folder;
     const ReportedMessages reported;
     const std::string path = std::getenv("PATH"), address = "HTTPS://example.org/$(id);`id`?a=1&b='2'";
+    const std::string mail = "mailto:ann@example.org";
     setenv("PATH", folder.GetPath().c_str(), 1);
     EXPECT_FALSE(OpenExternalURL(address));
     EXPECT_THAT(reported.messages, testing::ElementsAre(testing::HasSubstr("can't be started")));
@@ -21,13 +22,15 @@ TEST(ExternalURL, OnlyWebAddressesReachTheOpenerAndAsTheyAre) {
     std::ofstream(folder / "xdg-open") << "#!/bin/sh\nprintf '[%s]' \"$@\" >> " << folder / "opened";
     std::filesystem::permissions(folder / "xdg-open", std::filesystem::perms::owner_all);
     for (const char* refused :
-         {"", "file:///etc/passwd", "--help", "/bin/sh", "httpx://a", "http://a b", "http://a\nb"})
+         {"", "file:///etc/passwd", "--help", "/bin/sh", "httpx://a", "http://a b", "http://a\nb", "mailto:a b"})
         EXPECT_FALSE(OpenExternalURL(refused)) << refused;
-    EXPECT_TRUE(OpenExternalURL(address));
+    for (const std::string& allowed : {address, mail}) {
+        EXPECT_TRUE(OpenExternalURL(allowed));
+        while (wait(nullptr) > 0) continue;
+    }
     setenv("PATH", path.c_str(), 1);
 
-    while (wait(nullptr) > 0) continue;
     std::string opened;
     ReadWholeFileToString(opened, folder / "opened");
-    EXPECT_EQ(opened, "[" + address + "]");
+    EXPECT_EQ(opened, "[" + address + "][" + mail + "]");
 }
