@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/SerializedFile.h"
+#include "Runtime/Serialize/BlockReader.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
@@ -32,14 +34,24 @@ template <class TransferFunction> void AssetBundle::Transfer(TransferFunction& t
 
 IMPLEMENT_CLASS(AssetBundle)
 
-static bool IsFileOfTheGame(const std::string& name) {
-    std::set<std::string> paths = {std::string(kBuiltinResourcesPath)};
-    ListFolder("", paths);
+static bool ContainsInAnyCase(const std::set<std::string>& paths, const std::string& name) {
     return std::ranges::any_of(paths, [&](const std::string& path) { return CompareNoCase(path, name) == 0; });
 }
 
+/// The files that a download points into are opened when it asks. None may lie outside the game's data, nor be one of
+/// the game's in another case: the first spelling of a path stays, and the disk wouldn't know it.
+static bool PointsOnlyWhereItMay(const UnpackedFile& file, const std::set<std::string>& gameFiles) {
+    const auto contents = SerializedFile::Open(std::make_unique<MemoryCacher>(file.bytes));
+    return contents && std::ranges::all_of(contents->GetExternalPaths(), [&](const std::string& path) {
+               return gameFiles.contains(path) || (IsUnpackedFileName(path) && !ContainsInAnyCase(gameFiles, path));
+           });
+}
+
 static bool OpenFile(const UnpackedFile& file) {
-    if (!IsFileOfTheGame(file.name) && GetPersistentManager()->LoadMemoryStream(file.name, file.bytes, file.owner))
+    std::set<std::string> gameFiles = {std::string(kBuiltinResourcesPath)};
+    ListFolder("", gameFiles);
+    if (!ContainsInAnyCase(gameFiles, file.name) && PointsOnlyWhereItMay(file, gameFiles) &&
+        GetPersistentManager()->LoadMemoryStream(file.name, file.bytes, file.owner))
         return true;
     ReportMessage("The file '" + file.name + "' of an asset bundle is damaged, or its name is taken.");
     return false;

@@ -42,6 +42,14 @@ void Download::Cancel() {
     if (!m_State.isFinished) Fail("The request was cancelled");
 }
 
+void Download::StopAndLoadWebStream() {
+    std::unique_lock lock(m_Mutex);
+    if (!m_Stream) return;
+    lock.unlock(); // the stream stays, and other requests aren't to wait for this one
+    OnEnd("");
+    m_Stream->StopAndLoad();
+}
+
 std::string_view Download::GetBytes() const {
     const std::scoped_lock lock(m_Mutex);
     return m_State.isFinished && GetStateOfBoth().error.empty() ? m_Bytes : std::string_view();
@@ -96,9 +104,11 @@ void Download::LookForHeader(bool isAllThere) {
     if (isIncomplete && !isAllThere && head.size() < CompressedFileHeader::kLargestSize) return;
 
     m_IsHeaderExamined = true;
-    if (isIncomplete && head.starts_with(CompressedFileHeader::kMagic))
-        return Fail("Invalid Nuvak Web File (Can't parse header).");
-    if (result != CompressedFileStream::kParsed) return;
+    if (result != CompressedFileStream::kParsed) {
+        const bool isCutShort = isIncomplete && head.starts_with(CompressedFileHeader::kMagic);
+        if (isCutShort || IsCached()) Fail("Invalid Nuvak Web File (Can't parse header).");
+        return;
+    }
     m_Stream = std::make_unique<NuvakWebStream>(header, m_LargestSize, m_CachePlace);
     m_Stream->FeedData(std::string_view(m_Bytes).substr(header.headerSize), false);
 }

@@ -29,6 +29,8 @@ public:
     State GetState() const;
     bool IsDone() const;
     void Cancel();
+    /// Of the main thread.
+    void StopAndLoadWebStream();
     /// Empty unless it has finished well.
     std::string_view GetBytes() const;
     /// Copies what is there from a position on, and says how much that was.

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
 
 namespace {
 
@@ -32,10 +33,12 @@ std::set<std::string> ListEntries(const std::string& folder) {
     return paths;
 }
 
+/// Also of the files that ListFolder passes over, since strangers choose the names.
 int64_t GetFolderSize(const std::string& folder) {
     int64_t size = 0;
-    for (const std::string& path : ListEntries(folder))
-        size += IsDirectory(path) ? GetFolderSize(path) : GetFileSize(path);
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
+        if (IsRegularFile(entry->path())) size += GetFileSize(entry->path());
     return size;
 }
 

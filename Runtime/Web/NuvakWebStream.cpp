@@ -27,6 +27,10 @@ NuvakWebStream::NuvakWebStream(const CompressedFileHeader& header, size_t larges
 
 NuvakWebStream::~NuvakWebStream() {
     m_Thread.RequestQuit();
+    StopAndLoad();
+}
+
+void NuvakWebStream::StopAndLoad() {
     FeedData({}, true);
     m_Thread.Join();
 }

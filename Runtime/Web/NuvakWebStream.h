@@ -19,6 +19,8 @@ public:
 
     /// What follows the header, in pieces of any size.
     void FeedData(std::string_view bytes, bool isLast);
+    /// Takes what has been fed for all there is, and waits until it is unpacked. For one thread only.
+    void StopAndLoad();
 
     /// In memory, once the entries before the start are complete; in the cache, once all is there.
     bool CanStart() const;

@@ -34,6 +34,7 @@ WWW WWW::LoadFromCacheOrDownload(const std::string& url, int version, WWWLimits 
 bool WWW::IsDone() const { return m_Download->IsDone(); }
 std::string WWW::GetError() const { return m_Download->GetState().error; }
 void WWW::Cancel() const { m_Download->Cancel(); }
+void WWW::StopAndLoadWebStream() const { m_Download->StopAndLoadWebStream(); }
 const std::string& WWW::GetUrl() const { return m_Download->GetUrl(); }
 float WWW::GetUploadProgress() const { return m_Download->GetState().hasResponse ? 1 : 0; }
 

@@ -46,6 +46,8 @@ public:
     std::string GetError() const;
     /// Ends it with an error, unless it is over.
     void Cancel() const;
+    /// Ends the download of a packed file, and waits until what has come is unpacked: an error, unless that was all.
+    void StopAndLoadWebStream() const;
 
     /// Without name and password.
     const std::string& GetUrl() const;

@@ -9,6 +9,7 @@
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Web/Packer.h"
 #include "Tests/Runtime/Web/WebFixture.h"
+#include "Tools/SerializedFileWriter.h"
 
 #include <gmock/gmock.h>
 
@@ -150,6 +151,17 @@ TEST_F(PackedDownload, CanBeBegunWithBeforeItsEndAndStillBreakOff) {
     EXPECT_FALSE(IsCached("a.pack"));
 }
 
+TEST_F(PackedDownload, ThatIsStoppedUnpacksWhatHasCome) {
+    const std::string pack = Pack({{"file", MakeFiller(100000)}});
+    for (const size_t size : {pack.size(), pack.size() / 2}) {
+        Download download("", kLargestSize);
+        download.OnData(pack.substr(0, size));
+        download.StopAndLoadWebStream();
+        EXPECT_TRUE(download.IsDone());
+        EXPECT_EQ(download.GetState().error, size == pack.size() ? "" : "Bad file length.");
+    }
+}
+
 TEST_F(PackedDownload, ThatIsWrongSaysHowAndLeavesNothing) {
     const std::string header = MakePackHeader({}, 0), good = Pack({{"a", MakeFiller(1000)}});
     std::string overlapping = JoinWithDirectory({{"a", "1234"}, {"b", "5678"}});
@@ -171,6 +183,7 @@ TEST_F(PackedDownload, ThatIsWrongSaysHowAndLeavesNothing) {
     for (const auto& [pack, error] : kCases)
         for (const auto& place : {std::optional<CachePlace>(), std::optional(Place("a.pack"))})
             EXPECT_THAT(Deliver(pack, place)->GetState().error, HasSubstr(error));
+    EXPECT_THAT(Deliver("<html>Log in first</html>", Place("a.pack"))->GetState().error, HasSubstr("Can't parse"));
     EXPECT_THAT(ListNames(GetCachesPath()), ElementsAre("NuvakCache"));
     EXPECT_THAT(ListNames(CacheFolder("")), ElementsAre("Temp"));
     EXPECT_THAT(ListNames(CacheFolder("Temp")), IsEmpty());
@@ -216,6 +229,20 @@ TEST_F(PackedDownload, CannotTakeThePlaceOfTheGamesFiles) {
     EXPECT_THAT(reported.messages, testing::Contains(HasSubstr("'LEVEL0'")));
 }
 
+TEST_F(PackedDownload, CannotPointOutOfTheGamesDataNorMisspellItsFiles) {
+    const std::pair<std::string, bool> kCases[] = {
+        {"/tmp/secret", false}, {"../secret", false}, {"LEVEL0", false}, {"level0", true}, {"CAB-other", true}};
+    const ReportedMessages reported;
+    for (const auto& [path, isAllowed] : kCases) {
+        const std::vector<std::byte> file = WriteSerializedFile({}, {&path, 1}, "");
+        const UnpackedFile unpacked = {"CAB-" + SHA1HexString(path), file, nullptr};
+        AssetBundleCreateRequest request;
+        request.Open({&unpacked, 1});
+        EXPECT_EQ(request.GetAssetBundle() != nullptr, isAllowed) << path;
+        if (AssetBundle* bundle = request.GetAssetBundle()) Object::DeleteObject(bundle);
+    }
+}
+
 TEST_F(PackedDownload, OldEntriesAndAbandonedFoldersGoAtTheNextStart) {
     for (const int days : {149, 151}) {
         const std::string entry = CacheFolder("Shared/" + std::to_string(days));
@@ -237,9 +264,8 @@ TEST_F(PackedDownload, OldEntriesAndAbandonedFoldersGoAtTheNextStart) {
 
 TEST_F(PackedDownload, MakesRoomByRemovingTheOldestThatIsNotInUse) {
     GetDownloadCache().SetCurrentFolder("Shared", 3500);
-    const std::string pack = Pack({{"file", MakeFiller(1000)}});
-    const auto inUse = Deliver(pack, Place("first"));
-    for (const char* name : {"second", "third", "fourth"}) Deliver(pack, Place(name));
+    const auto inUse = Deliver(Pack({{"file", MakeFiller(1000)}}), Place("first"));
+    for (const char* name : {"second", "third", "fourth"}) Deliver(Pack({{".hidden", MakeFiller(1000)}}), Place(name));
     EXPECT_TRUE(IsCached("first") && !IsCached("second") && IsCached("third") && IsCached("fourth"));
     EXPECT_EQ(Deliver(Pack({{"file", MakeFiller(4000)}}), Place("huge"))->GetState().error,
               "Not enough space in cache to write file.");
