@@ -72,7 +72,8 @@ void FollowCamera::Approach() {
     Vector3 position = GetTransform().GetPosition();
     const Vector3 way = spot - position;
     position += NormalizeSafe(way) * Mathf::Min(m_FlightSpeed * Time::GetDeltaTime(), way.Length());
-    position.x = Mathf::Max(position.x, spot.x);
+    // It never comes from behind the start, nor from the cliff below that.
+    if (position.x < spot.x) position = {spot.x, Mathf::Max(position.y, spot.y), position.z};
     position.z = Mathf::Min(position.z, spot.z);
     GetTransform().SetPosition(position);
     Level();
@@ -98,8 +99,9 @@ void FollowCamera::Follow() {
          Mathf::Clamp(Ease(position.z, kDepthAtRest - velocity.Length(), kAcrossRate), kFurthestDepth, m_ZoomLimit)});
 }
 
+/// Behind the flag it keeps looking ahead, so that the rider comes to rest beside the finish panel and not under it.
 void FollowCamera::Aim() {
-    m_LookAhead = Ease(m_LookAhead, m_Target->GetVelocity().x, kAcrossRate);
+    m_LookAhead = Ease(m_LookAhead, GameState::Finished ? kMaxLookAhead : m_Target->GetVelocity().x, kAcrossRate);
     m_LookAhead = Mathf::Clamp(m_LookAhead, -kMaxLookAhead, kMaxLookAhead);
     m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3{m_LookAhead, AimHeight, 0});
     GetTransform().LookAt(*m_AimPoint);

@@ -4,7 +4,8 @@
 
 GroundGrid::GroundGrid(std::span<const Vector3> outline, int margin, int columns, int rows)
     : m_Columns(columns), m_Spacing(outline[1].x - outline[0].x), m_Vertices(static_cast<size_t>(columns * rows)) {
-    m_Left = outline[0].x - static_cast<float>(margin) * m_Spacing;
+    m_StartOfOutline = outline[0].x;
+    m_Left = m_StartOfOutline - static_cast<float>(margin) * m_Spacing;
     m_LowestOfOutline = std::ranges::min(outline, {}, &Vector3::y).y;
     for (int column = 0; column < columns; ++column) {
         const auto point = static_cast<size_t>(std::clamp(column - margin, 0, static_cast<int>(outline.size()) - 1));

@@ -18,6 +18,7 @@ public:
     int GetRowCount() const { return static_cast<int>(m_Vertices.size()) / m_Columns; }
     float GetSpacing() const { return m_Spacing; }
     float GetLowestOfOutline() const { return m_LowestOfOutline; }
+    float GetStartOfOutline() const { return m_StartOfOutline; }
     float GetX(int column) const { return m_Left + static_cast<float>(column) * m_Spacing; }
     /// The column at an x, with a fraction.
     float GetColumn(float x) const { return (x - m_Left) / m_Spacing; }
@@ -34,6 +35,6 @@ public:
 
 private:
     int m_Columns;
-    float m_Left, m_Spacing, m_LowestOfOutline;
+    float m_Left, m_Spacing, m_StartOfOutline, m_LowestOfOutline;
     std::vector<Vector3> m_Vertices;
 };

@@ -18,6 +18,12 @@ bool IsTooSmallToSee(float halfHeight, float x) {
     return std::abs(x) - kFurthestCamera > kSightPerHeight * halfHeight;
 }
 
+/// Nothing grows through the billboard of the start piece, or in front of it.
+bool IsInClearing(const Vector3& place, float start) {
+    constexpr float kBillboard = -225, kHalfWidth = 100, kNearest = 0, kFurthest = 130;
+    return std::abs(place.x - start - kBillboard) < kHalfWidth && place.z > kNearest && place.z < kFurthest;
+}
+
 /// One line of hills, drawn by lot.
 class Hills {
 public:
@@ -152,6 +158,7 @@ private:
         const Quaternion turn = EulerDegreesToQuaternion({0, lift > 0 ? bearing : m_Random.Range(0, 360), 0});
         const Vector3 size = Vector3::kOne * Draw(m_Random, planting.Size);
         if (IsTooSmallToSee(planting.Model->GetBounds().extent.y * size.y, place.position.x)) return;
+        if (IsInClearing(place.position, m_Grid.GetStartOfOutline())) return;
         m_Painter.AddModel(*planting.Model, Matrix4x4().SetTRS(place.position, turn, size), [&](const Vector3& point) {
             return FacetCorner{point, place.uv, place.haze};
         });

@@ -20,6 +20,13 @@ Rectf FromMiddle(int x, int y, int width, int height) {
     return Rectf(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
 }
 
+/// Below the scene bar.
+void DrawHeadline(std::string_view text) {
+    const Rectf place(Screen::GetWidth() / 2 - 240, 76, 480, 56);
+    GUI::Box(place);
+    GUI::Label(place, text, Style("heading"));
+}
+
 } // namespace
 
 void RideOverlay::Start() {
@@ -32,6 +39,7 @@ void RideOverlay::Start() {
 /// Late, so that the clock sees this frame's flags whoever sets them.
 void RideOverlay::LateUpdate() {
     m_Clock.Update();
+    m_Advice.Update();
     if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
     if (GameState::IsRideLive()) m_HasRidden = true;
     if (!GameState::Finished)
@@ -65,6 +73,7 @@ void RideOverlay::OnGUI() {
     if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage);
     DrawTimes();
     DrawIntroduction();
+    if (!GetAdvice().empty()) DrawHeadline(GetAdvice());
     if (GameState::IsReplayShown()) return DrawReplayBanner();
     if (m_Result == Result::None) return;
     DrawFinishPanel();
@@ -85,12 +94,13 @@ void RideOverlay::DrawTimes() const {
 
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
 void RideOverlay::DrawIntroduction() const {
-    const int middle = Screen::GetWidth() / 2;
-    if (m_ShowsKeys) GUI::DrawImage(Rectf(middle - 330, Screen::GetHeight() - 240, 660, 228), IntroImage);
+    if (m_ShowsKeys) {
+        const Rectf place(Screen::GetWidth() / 2 - 320, Screen::GetHeight() - 164, 640, 156);
+        GUI::Box(place);
+        GUI::DrawImage(place, IntroImage);
+    }
     if (m_HasRidden) return;
-    const Rectf title(middle - 200, 76, 400, 56);
-    GUI::Box(title);
-    GUI::Label(title, GameState::PlayerName, Style("heading"));
+    DrawHeadline(GameState::PlayerName);
     if (LevelSession::Get()->IsDownloading()) GUI::Box(FromMiddle(-90, -24, 180, 48), "Downloading...");
 }
 
@@ -106,10 +116,12 @@ void RideOverlay::DrawFinishPanel() const {
 
 /// In the place of the scene bar.
 void RideOverlay::DrawReplayBanner() const {
-    const int left = Screen::GetWidth() / 2 - 150;
-    GUI::Box(Rectf(left, -kOverhang, 300, kOverhang + 76));
-    GUI::Label(Rectf(left, 6, 300, 36), "Replay", Style("heading"));
-    GUI::Label(Rectf(left, 40, 300, 28), "Press any key to go back", Style("centered"));
+    constexpr int kWidth = 340;
+    const int left = (Screen::GetWidth() - kWidth) / 2;
+    GUI::Box(Rectf(left, -kOverhang, kWidth, kOverhang + 76));
+    GUI::Label(Rectf(left, 6, kWidth, 36), RideReplay::Get()->ReachesFlag() ? "Replay" : "Replay of the beginning",
+               Style("heading"));
+    GUI::Label(Rectf(left, 40, kWidth, 28), "Press any key to go back", Style("centered"));
 }
 
 /// Above the finish panel, where nothing moves under the pointer when an answer comes.

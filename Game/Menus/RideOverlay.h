@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Game/Menus/RideAdvice.h"
 #include "Game/Menus/RideClock.h"
 #include "Game/Online/RideReport.h"
 #include "Game/Online/StarRow.h"
@@ -21,6 +22,7 @@ public:
 
     float GetElapsed() const { return m_Clock.GetElapsed(); }
     const RideReport& GetReport() const { return m_Report; }
+    std::string_view GetAdvice() const { return m_Advice.GetText(); }
 
 private:
     enum class Result { None, Finished, NewBest };
@@ -36,6 +38,7 @@ private:
     void DrawNotice() const;
 
     RideClock m_Clock;
+    RideAdvice m_Advice;
     RideReport m_Report;
     std::optional<float> m_BestTime;
     Result m_Result = Result::None;

@@ -42,7 +42,6 @@ public:
     void ReturnToLive();
 
     float GetReplayTime() const { return Time::GetTime() - RecordStartTime; }
-    int GetFrameCount() const { return m_FrameCount; }
 
 private:
     template <class... Arguments> void TellAll(void (ReplayRecorder::*step)(Arguments...), Arguments... arguments);

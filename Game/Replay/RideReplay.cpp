@@ -3,6 +3,7 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/DropShadow.h"
+#include "Game/Levels/LevelSession.h"
 #include "Game/Objects/Things.h"
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplaySounds.h"
@@ -68,7 +69,10 @@ void RideReplay::FollowRide() {
     const bool wasLive = !std::exchange(m_Manager->IsRecording, !GameState::IsRideLive());
     if (!GameState::IsRideLive()) return;
     if (!wasLive) BeginRecording();
-    if (GameState::Finished) m_RollOutLeft -= Time::GetDeltaTime() / Time::GetTimeScale();
+    if (GameState::Finished)
+        m_RollOutLeft -= Time::GetDeltaTime() / Time::GetTimeScale();
+    else
+        m_ReachesFlag = ReplayManager::IsTakingRecords();
     if (GameState::Crashed || m_RollOutLeft < 0) m_Manager->ReplayActive = false;
 }
 
@@ -111,6 +115,7 @@ void RideReplay::Close() {
     for (const Ref<Behaviour>& behaviour : std::exchange(m_Suspended, {})) behaviour->SetEnabled(true);
     ShowBikeForWreck(false);
     GameState::GameplayLocked = false;
+    if (Input::GetKeyDown(GameTexts::kRespawnKey)) LevelSession::Get()->Respawn();
 }
 
 /// Camera and things wait by themselves: switching their scripts would change the order in which the next ride runs

@@ -17,10 +17,13 @@ public:
     void Awake();
     void LateUpdate();
 
-    /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed.
+    /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed; only
+    /// the key that starts again does that too.
     void Show() { m_IsAskedFor = true; }
     /// The real seconds of the ride that have been shown.
     float GetShownSeconds() const;
+    /// False when the ride was longer than a recording can be.
+    bool ReachesFlag() const { return m_ReachesFlag; }
 
 private:
     void FollowRide();
@@ -35,6 +38,7 @@ private:
     Ref<GameObject> m_Bike, m_Rider, m_Wreck;
     bool m_IsSceneEquipped = false;
     bool m_IsAskedFor = false;
+    bool m_ReachesFlag = false;
     float m_RollOutLeft = 0;
     ScriptArray<Ref<Behaviour>> m_Suspended;
 };

@@ -1,5 +1,6 @@
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplayTransform.h"
+#include "Game/Replay/RideReplay.h"
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Tests/Game/Objects/ThingsFixture.h"
@@ -177,7 +178,7 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
     Ride(10);
     const Ref<Rigidbody> bike = GetBike();
     const std::function<void()> interruptions[] = {
-        [&] { Hold({'r'}); },  [&] { Hold({kKeyEscape}); }, [&] { Click(kAgain); },
+        [&] { Hold({kKeyUp}); },  [&] { Hold({kKeyEscape}); }, [&] { Click(kAgain); },
         [&] { Click(kMenu); }, [&] { Click(kReplay); },
     };
     for (const auto& interrupt : interruptions) {
@@ -193,6 +194,19 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
         EXPECT_GT(bike->GetPosition().x, kShortEnd);
         EXPECT_FALSE(bike->GetIsKinematic());
     }
+}
+
+TEST_F(Replay, TheKeyThatStartsAgainDoesSoInItToo) {
+    StartShortLevel();
+    Ride(10);
+    Click(kReplay);
+    RunFrames(20);
+    Hold({'r'});
+    RunFrames(2);
+    EXPECT_FALSE(GameState::IsReplayShown() || GameState::Finished);
+    const Film ride = Ride();
+    ExpectSame(ride, WatchReplay());
+    EXPECT_TRUE(RideReplay::Get()->ReachesFlag());
 }
 
 TEST_F(Replay, HasTheBikeThatWasWreckedBehindTheFlag) {
@@ -250,6 +264,7 @@ TEST_F(Replay, ALongRideKeepsItsBeginning) {
     EXPECT_LE(Script::GetComponent<ReplayTransform>(GetBike())->Frames.GetLength(), 50u);
     const Film replay = WatchReplay();
     EXPECT_NEAR(static_cast<double>(replay.size()), 50, 1);
+    EXPECT_FALSE(RideReplay::Get()->ReachesFlag());
     ride.resize(50);
     ExpectSame(ride, replay);
     EXPECT_GT(GetBike().GetPosition().x, kShortEnd);
