@@ -7,6 +7,7 @@
 #include "Game/GameTexts.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -49,7 +50,7 @@ void BikeController::Start() {
     Share({});
     m_StartTime = Time::GetTime();
     m_LostBelow = FindLowestGround() - kLostDepth;
-    m_IsInPlayScene = Application::GetLoadedLevelName() == GameTexts::kRideScene.text;
+    m_IsInPlayScene = IsRideSceneLoaded();
 
     m_Body = GetComponent<Rigidbody>();
     m_Rider = GetComponent<RiderRagdoll>(GetTransform(RiderBody).GetParent());

@@ -5,12 +5,13 @@
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplaySounds.h"
 #include "NuvakEngine/Physics.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kReach = 20;      ///< from the bike's middle to its front wheel
 constexpr float kRollOutTime = 5; ///< the bike, and the view with it, comes to rest about where this would take it
 
-void FinishTrigger::Start() { m_IsInPlayScene = Application::GetLoadedLevelName() == GameTexts::kRideScene.text; }
+void FinishTrigger::Start() { m_IsInPlayScene = IsRideSceneLoaded(); }
 
 void FinishTrigger::Update() {
     if (!m_IsInPlayScene || !GameState::IsRideLive() || GameState::Crashed || GameState::Finished) return;

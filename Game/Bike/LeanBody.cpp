@@ -4,6 +4,7 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Layers.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 void LeanBody::Start() { m_Body = GetComponent<Rigidbody>(); }
@@ -26,7 +27,7 @@ void LeanChild::Start() {
 
 void PartSetup::Start() {
     LeanChild::Start();
-    if (m_Extremity && Application::GetLoadedLevelName() == GameTexts::kRideScene.text)
+    if (m_Extremity && IsRideSceneLoaded())
         AddComponent<PartPoseAnimator>(m_Extremity)->Init();
 }
 

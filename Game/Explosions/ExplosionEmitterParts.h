@@ -54,63 +54,53 @@ private:
     Ref<Emitter> m_Slow, m_Fast;
 };
 
-/// Sparks that fall.
-class ExplosionGravityEmitterPart : public ExplosionEmitterPart {
+/// A layer of one emitter.
+class ExplosionSingleEmitterPart : public ExplosionEmitterPart {
 public:
     Ref<::Material> Material;
-    Vector3 Velocity;
+    Vector3 Velocity; ///< glow and flash only store it
+
+protected:
+    Ref<Emitter> m_Emitter;
+};
+
+/// Sparks that fall.
+class ExplosionGravityEmitterPart : public ExplosionSingleEmitterPart {
+public:
     EXPLOSION_PART_FIELDS(Material, Velocity)
 
     void Prepare() override;
     void Explode() override;
     void RestoreDefaults() override;
-
-private:
-    Ref<Emitter> m_Emitter;
 };
 
 /// Many puffs of smoke that spread and drift with the force.
-class ExplosionEmitterPartA : public ExplosionEmitterPart {
+class ExplosionEmitterPartA : public ExplosionSingleEmitterPart {
 public:
-    Ref<::Material> Material;
-    Vector3 Velocity;
     EXPLOSION_PART_FIELDS(Material, Velocity)
 
     void Prepare() override;
     void Explode() override;
     void RestoreDefaults() override;
-
-private:
-    Ref<Emitter> m_Emitter;
 };
 
 /// The glow: one large particle that stands still.
-class ExplosionEmitterPartB : public ExplosionEmitterPart {
+class ExplosionEmitterPartB : public ExplosionSingleEmitterPart {
 public:
-    Ref<::Material> Material;
-    Vector3 Velocity; ///< only stored
     EXPLOSION_PART_FIELDS(Material, Velocity)
 
     void Prepare() override;
     void Explode() override;
     void RestoreDefaults() override;
-
-private:
-    Ref<Emitter> m_Emitter;
 };
 
 /// The flash: one particle that grows very fast.
-class ExplosionEmitterPartC : public ExplosionEmitterPart {
+class ExplosionEmitterPartC : public ExplosionSingleEmitterPart {
 public:
-    Ref<::Material> Material;
-    Vector3 Velocity; ///< only stored
     ParticleRenderMode RenderMode = ParticleRenderMode::Billboard;
     EXPLOSION_PART_FIELDS(Material, Velocity, RenderMode)
 
     void Prepare() override;
     void Explode() override;
     void RestoreDefaults() override;
-
-private:
-    Ref<Emitter> m_Emitter;
 };

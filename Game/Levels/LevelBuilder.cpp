@@ -2,6 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -19,7 +20,7 @@ Ref<GameObject> PlacePiece(const Ref<GameObject>& prefab, std::string_view marke
     const Ref<GameObject> marker = Script::Find(markerName);
     Script::GetComponent<Renderer>(marker)->SetEnabled(false);
     Vector3 position = Script::GetTransform(marker).GetPosition() + Vector3::kRight * shift;
-    if (Application::GetLoadedLevelName() != GameTexts::kRideScene.text)
+    if (!IsRideSceneLoaded())
         position = {position.x, position.y + kEditorLift, editorDepth};
     return Script::Instantiate(prefab, position, {});
 }

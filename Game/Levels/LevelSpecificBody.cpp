@@ -1,12 +1,12 @@
 #include "Game/Levels/LevelSpecificBody.h"
 
-#include "Game/GameTexts.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 void LevelSpecificBody::Start() {
     Body = GetComponent<Rigidbody>();
     BodyTransform = &GetTransform();
-    InGameScene = Application::GetLoadedLevelName() == GameTexts::kRideScene.text;
+    InGameScene = IsRideSceneLoaded();
 }
 
 IMPLEMENT_SCRIPT(LevelSpecificBody)

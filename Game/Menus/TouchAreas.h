@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Game/Bike/BikeControls.h"
 #include "NuvakEngine/GUI.h"
-#include "NuvakEngine/Screen.h"
 
-/// Two on each side of the screen, where fingers steer.
+/// Both halves of the areas at the sides of the screen, where fingers steer.
 inline void DrawTouchAreas(const Texture* image) {
-    constexpr int kSize = 240;
-    for (const int left : {0, Screen::GetWidth() - kSize})
-        for (const int top : {Screen::GetHeight() - kSize, Screen::GetHeight() - 2 * kSize})
-            GUI::DrawImage(Rectf(left, top, kSize, kSize), image);
+    for (const ControlReader::Area side : {ControlReader::kLeft, ControlReader::kRight}) {
+        const Rect area = ControlReader::GetArea(side);
+        const float half = area.height / 2, top = static_cast<float>(Screen::GetHeight()) - area.height;
+        for (const float y : {top, top + half}) GUI::DrawImage(Rectf(area.x, y, area.width, half), image);
+    }
 }

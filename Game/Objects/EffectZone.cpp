@@ -10,7 +10,11 @@ constexpr float kSecondsUntilJump = 2;
 
 void EffectZone::Update() {
     if (std::exchange(m_Playing, GameState::Running) == GameState::Running) return;
-    for (const Ref<ParticleEmitter>& emitter : Emitters) emitter->SetEmit(m_Playing);
+    const float scale = GetTransform().GetLossyScale().x, growth = scale / std::exchange(m_FittedScale, scale);
+    for (const Ref<ParticleEmitter>& emitter : Emitters) {
+        emitter->Magnify(growth);
+        emitter->SetEmit(m_Playing);
+    }
     KeepLoopPlaying(*this, m_Playing);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Game/Levels/ThingKinds.h"
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
@@ -18,4 +19,5 @@ private:
     Coroutine SendMessagesRoutine(Ref<GameObject> pelvis);
 
     bool m_Playing = true;
+    float m_FittedScale = kSmallThingScale; ///< what the emitters' particles are made for
 };

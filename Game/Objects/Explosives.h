@@ -14,13 +14,13 @@ public:
 
     void Update();
     void Explode();
-    /// Whether it is seen and can be hit.
-    void SetWhole(bool isWhole);
 
 protected:
     bool IsArmed() const;
 
 private:
+    /// Whether it is seen and can be hit.
+    void SetWhole(bool isWhole);
     void ThrowRiderOff() const;
 
     bool m_IsWhole = true;

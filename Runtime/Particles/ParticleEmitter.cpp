@@ -25,6 +25,12 @@ void ParticleEmitter::SetEmit(bool emit) {
     m_Emit = emit;
 }
 
+void ParticleEmitter::Magnify(float factor) {
+    for (float* size : {&m_MinSize, &m_MaxSize}) *size *= factor;
+    for (Vector3f* velocity : {&m_WorldVelocity, &m_LocalVelocity, &m_RandomVelocity, &m_TangentVelocity})
+        *velocity *= factor;
+}
+
 void ParticleEmitter::Emit(const Vector3f& position, const Vector3f& velocity, float size, float energy,
                            const ColorRGBAf& color, float rotation, float angularVelocity) {
     if (m_Particles.size() >= kMaxParticleCount) return;

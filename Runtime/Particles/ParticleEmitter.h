@@ -22,6 +22,8 @@ public:
     /// What new particles start with, in the emitter's axes.
     const Vector3f& GetLocalVelocity() const { return m_LocalVelocity; }
     void SetLocalVelocity(const Vector3f& velocity) { m_LocalVelocity = velocity; }
+    /// New particles are so many times as large and as fast as they were.
+    void Magnify(float factor);
 
     /// Adds one particle with just these values, unless the emitter is full. Angles are in degrees.
     void Emit(const Vector3f& position, const Vector3f& velocity, float size, float energy, const ColorRGBAf& color,

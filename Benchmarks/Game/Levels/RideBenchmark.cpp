@@ -1,10 +1,13 @@
 // The game as it is played: the first level with the throttle held, in each landscape, on two cores and without a
 // graphics card. With the real GL it tells how long frames take; with the one that does nothing, where the game's own
-// time goes.
+// time goes. Then the fullest level that the editor allows.
 
 #include "Benchmarks/Allocations.h"
 #include "Benchmarks/Game/RunningGame.h"
 #include "Game/GameState.h"
+#include "Game/Levels/LevelStore.h"
+#include "Game/Levels/ThingKinds.h"
+#include "Game/Levels/ThingName.h"
 #include "Runtime/Engine/FrameProfile.h"
 
 #include <algorithm>
@@ -12,7 +15,7 @@
 namespace {
 
 constexpr const char* kLandscapes[GameState::kLandscapeCount] = {"mountain", "desert", "volcano"};
-constexpr size_t kLongestRide = 900, kFramesOfFireworks = 45;
+constexpr size_t kLongestRide = 900, kFramesOfFireworks = 45, kFramesOfFullestLevel = 600;
 
 class Game : public RunningGame {
 public:
@@ -40,14 +43,50 @@ public:
     }
 };
 
-void TimeFrames(Game& game, const std::string& name) {
-    std::vector<double> times;
-    game.Ride([&] { times.push_back(game.RunFrame()); });
-    for (size_t frame = 0; frame < kFramesOfFireworks; ++frame) times.push_back(game.RunFrame());
+void ReportFrames(std::vector<double> times, const std::string& name) {
     std::ranges::sort(times);
     ReportFigure(name + "median frame", Median(times), "ms");
     ReportFigure(name + "99 of 100 frames", times[times.size() * 99 / 100], "ms  bar 33 ms");
     ReportFigure(name + "longest frame", times.back(), "ms");
+}
+
+void TimeFrames(Game& game, const std::string& name) {
+    std::vector<double> times;
+    game.Ride([&] { times.push_back(game.RunFrame()); });
+    for (size_t frame = 0; frame < kFramesOfFireworks; ++frame) times.push_back(game.RunFrame());
+    ReportFrames(times, name);
+}
+
+/// Every kind in turn, loose where it can be, in two layers. The upper one falls on the lower, and sets mines off.
+LevelStore MakeFullestLevel() {
+    constexpr float kEnd = 2200, kFirstX = -1900, kApart = 72, kLayerHeight = 250, kBridgeLength = 400;
+    LevelStore level("Fullest");
+    for (float x = -kEnd; x <= kEnd; x += 40) level.Points.Push({x, 0, 0});
+    for (int serial = 0; serial < GameState::HudSetting; ++serial) {
+        const size_t kind = static_cast<size_t>(serial + serial / 20) % kThingKinds.size(); // in both layers
+        ThingName name = {.kind = static_cast<int>(kind), .serial = serial};
+        Vector3 place = {kFirstX + kApart * static_cast<float>(serial / 2), serial % 2 ? kLayerHeight : 0, 0};
+        if (kThingKinds[kind].name == "Bridge") {
+            place.y = kLayerHeight / 2;
+            name.farEnd = {place + Vector3::kRight * kBridgeLength, true};
+        }
+        level.Records.Push({.Name = name.ToText(), .Position = place, .Euler = {}});
+    }
+    return level;
+}
+
+/// With the throttle held, through whatever crashes come of that.
+void TimeFullestLevel(Game& game) {
+    const LevelStore level = MakeFullestLevel();
+    if (!level.Write(LevelStore::kOwn)) throw std::runtime_error("The fullest level wasn't written.");
+    GameState::PlayerName = level.LevelName;
+    GameState::LevelStoreKind = LevelStore::kOwn;
+    const std::string name = "Ride, fullest level: ";
+    ReportFigure(name + "to its first frame", game.LoadRide(0), "ms  bar 500 ms");
+    game.Send(KeyEvent{kKeyUp, true});
+    std::vector<double> times;
+    while (times.size() < kFramesOfFullestLevel) times.push_back(game.RunFrame());
+    ReportFrames(times, name);
 }
 
 void SplitFrames(Game& game, const std::string& name) {
@@ -87,6 +126,7 @@ void BenchmarkRide() {
                 TimeFrames(game, name);
             }
         }
+        if (!isGLIdle) TimeFullestLevel(game);
     }
     if (!isGLIdle) RunAgainWithGL("libidlegl.so", "Ride");
 }
