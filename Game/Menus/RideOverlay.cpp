@@ -95,7 +95,7 @@ void RideOverlay::DrawTimes() const {
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
 void RideOverlay::DrawIntroduction() const {
     if (m_ShowsKeys) {
-        const Rectf place(Screen::GetWidth() / 2 - 320, Screen::GetHeight() - 164, 640, 156);
+        const Rectf place(Screen::GetWidth() / 2 - 264, Screen::GetHeight() - 168, 528, 160);
         GUI::Box(place);
         GUI::DrawImage(place, IntroImage);
     }

@@ -39,6 +39,7 @@ protected:
                    {"Roller", {-2000, 300, 0}},
                    {"Crusher", {-1000, 300, 0}}},
                   [](float x) { return x > -1640 && x < -1320 ? -60.0f : 0.0f; });
+        GameState::MusicVolume = 0; // it goes on through a replay
     }
 
     void StartShortLevel() {
