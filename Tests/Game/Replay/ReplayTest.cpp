@@ -280,3 +280,14 @@ TEST(ReplayTrack, BlendsBetweenSamplesAtAnyFrameRateAndKeepsARestShort) {
     for (const float time : {0.0f, 14.5f, 15.25f, 19.5f, 30.0f})
         EXPECT_FLOAT_EQ(track.GetSample(time)->Position.x, std::clamp(time - 15, 0.0f, 5.0f)) << time;
 }
+
+TEST_F(Replay, HasTheCruiserAndWhatSwingsRollsAndBurns) {
+    LoadLevel({{"Seesaw", {-1900, 0, 0}},
+               {"Ball", {-700, 0, 0}},
+               {"Flap", {-1000, 0, 0}},
+               {.kind = "Fire", .position = {-1500, 300, 0}, .isFixed = true, .isLarge = true}},
+              Flat, 1, 1);
+    Script::GetTransform(Script::Find("End piece")).SetPosition({-500, 0, 0});
+    const Film ride = Ride(10);
+    ExpectSame(ride, WatchReplay());
+}
