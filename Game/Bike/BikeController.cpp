@@ -2,12 +2,13 @@
 
 #include "Game/Bike/CollisionClassifier.h"
 #include "Game/Bike/EffectTrigger.h"
+#include "Game/Bike/FrameWeight.h"
 #include "Game/Bike/RiderRagdoll.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Support/RideScene.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
-#include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -91,7 +92,7 @@ void BikeController::LimitSpin() {
 }
 
 void BikeController::Drive() {
-    if (!IsBraking()) return DriveWheel->AddTorque(m_TorqueAxis * (GetThrottle() * kDriveTorque));
+    if (!IsBraking()) return DriveWheel->AddTorque(m_TorqueAxis * (GetThrottle() * kDriveTorque * GetFrameWeight()));
     DriveWheel->SetAngularVelocity(Vector3::kZero);
     OtherWheel->SetAngularVelocity(Vector3::kZero);
 }

@@ -4,8 +4,8 @@
 #include "Game/GameTexts.h"
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplaySounds.h"
-#include "NuvakEngine/Physics.h"
 #include "Game/Support/RideScene.h"
+#include "NuvakEngine/Physics.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kReach = 20;      ///< from the bike's middle to its front wheel

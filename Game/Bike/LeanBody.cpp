@@ -1,6 +1,7 @@
 #include "Game/Bike/LeanBody.h"
 
 #include "Game/Bike/BikeController.h"
+#include "Game/Bike/FrameWeight.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Layers.h"
@@ -11,7 +12,8 @@ void LeanBody::Start() { m_Body = GetComponent<Rigidbody>(); }
 
 void LeanBody::Update() {
     if (m_Body->GetIsKinematic()) return;
-    if (!GameState::Crashed) return m_Body->AddTorque({0, 0, -BikeController::GetLean() * LeanTorque});
+    if (!GameState::Crashed)
+        return m_Body->AddTorque({0, 0, -BikeController::GetLean() * LeanTorque * GetFrameWeight()});
     if (GetGameObject().GetLayer() == Layers::kDefault) return;
     GetGameObject().SetLayer(Layers::kDefault);
     if (m_Extremity) GetGameObject(m_Extremity).SetLayer(Layers::kDefault);
@@ -27,8 +29,7 @@ void LeanChild::Start() {
 
 void PartSetup::Start() {
     LeanChild::Start();
-    if (m_Extremity && IsRideSceneLoaded())
-        AddComponent<PartPoseAnimator>(m_Extremity)->Init();
+    if (m_Extremity && IsRideSceneLoaded()) AddComponent<PartPoseAnimator>(m_Extremity)->Init();
 }
 
 void PartPoseAnimator::Init() {

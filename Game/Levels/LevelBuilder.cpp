@@ -20,8 +20,7 @@ Ref<GameObject> PlacePiece(const Ref<GameObject>& prefab, std::string_view marke
     const Ref<GameObject> marker = Script::Find(markerName);
     Script::GetComponent<Renderer>(marker)->SetEnabled(false);
     Vector3 position = Script::GetTransform(marker).GetPosition() + Vector3::kRight * shift;
-    if (!IsRideSceneLoaded())
-        position = {position.x, position.y + kEditorLift, editorDepth};
+    if (!IsRideSceneLoaded()) position = {position.x, position.y + kEditorLift, editorDepth};
     return Script::Instantiate(prefab, position, {});
 }
 

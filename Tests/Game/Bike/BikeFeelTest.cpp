@@ -85,6 +85,25 @@ TEST_P(BikeFeel, FullThrottleLiftsTheFrontALittleAndReachesTheFlag) {
     EXPECT_LT(GetBike().GetVelocity().Length(), 1) << "it pulls up behind the flag";
 }
 
+TEST_P(BikeFeel, ASlowMachineHasAsStrongABike) {
+    const auto measure = [&](float framesPerSecond) {
+        Start();
+        Time::SetTimeScale(Time::GetTimeScale() * 30 / framesPerSecond); // as many fixed steps in a frame as there
+        const float start = Time::GetTime();
+        Hold({kKeyUp});
+        EXPECT_TRUE(RideTo(0));
+        const float time = Time::GetTime() - start;
+        PutBike({0, 1000, 0});
+        Hold({kKeyLeft});
+        RunFrames(static_cast<int>(framesPerSecond / 2));
+        return Vector2{time, GetPitch()};
+    };
+    const Vector2 usual = measure(30);
+    const Vector2 slow = measure(20); // below that the game's time slows down
+    EXPECT_NEAR(slow.x / usual.x, 1, 0.08f) << "the time for half a level";
+    EXPECT_NEAR(slow.y / usual.y, 1, 0.15f) << "the turn of half a second's lean";
+}
+
 TEST_P(BikeFeel, ClimbsThirtyDegreesFromAStandstill) {
     const auto slope = [](float x) { return std::clamp(x + 1800, 0.0f, 1200.0f) * std::tan(DegreesToRadians(30)); };
     Start(slope);
