@@ -28,6 +28,8 @@ static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int i
     return nullptr;
 }
 
+static std::string FolderOrEmpty(const std::string& path) { return IsDirectory(path) ? path : ""; }
+
 namespace Application {
 
 std::shared_ptr<AsyncOperation> LoadLevel(std::string_view name, LoadLevelOptions options) {
@@ -44,6 +46,18 @@ void SetBackgroundLoadingPriority(LoadingPriority priority) { GetPreloadManager(
 
 std::string GetLoadedLevelName() { return GetBuildSettings().GetLevelName(GetLoadedLevelState().index); }
 int GetLevelCount() { return GetBuildSettings().GetLevelCount(); }
+
+bool CanStreamedLevelBeLoaded(int index) { return index >= 0 && index < GetLevelCount(); }
+bool CanStreamedLevelBeLoaded(std::string_view name) {
+    return GetBuildSettings().GetLevelIndexByName(name) >= 0 || BuildPlayerFileExists(name);
+}
+float GetStreamProgressForLevel(int index) { return CanStreamedLevelBeLoaded(index) ? 1 : 0; }
+float GetStreamProgressForLevel(std::string_view) { return 1; }
+
+uint32_t GetBuildNuvakVersion() { return GetBuildSettings().GetVersionNumber(); }
+uint32_t GetNumericNuvakVersion(const std::string& version) { return VersionStringToNumber(version); }
+std::string GetAbsoluteURL() { return ""; }
+std::string GetSrcValue() { return ""; }
 
 void Quit() { GetInputManager().SetQuitRequested(true); }
 void CancelQuit() { GetInputManager().SetQuitRequested(false); }
@@ -66,7 +80,7 @@ int GetSystemLanguage() { return QuerySystemLanguage(); }
 NetworkReachability GetInternetReachability() { return QueryNetworkReachability(); }
 
 std::string GetDataPath() { return GetCurrentDirectory(); }
-std::string GetPersistentDataPath() { return GetDocumentsPath(); }
-std::string GetTemporaryCachePath() { return GetCachesPath(); }
+std::string GetPersistentDataPath() { return FolderOrEmpty(GetDocumentsPath()); }
+std::string GetTemporaryCachePath() { return FolderOrEmpty(GetCachesPath()); }
 
 } // namespace Application

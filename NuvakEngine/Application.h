@@ -23,6 +23,19 @@ void SetBackgroundLoadingPriority(LoadingPriority priority);
 /// Of the last level that replaced the scene.
 std::string GetLoadedLevelName();
 int GetLevelCount();
+/// Levels don't trickle in: each that can be loaded is there whole.
+bool CanStreamedLevelBeLoaded(int index);
+bool CanStreamedLevelBeLoaded(std::string_view name);
+float GetStreamProgressForLevel(int index);
+float GetStreamProgressForLevel(std::string_view name);
+
+/// The engine's version that the data was made with, as a number that grows with it.
+uint32_t GetBuildNuvakVersion();
+/// That number for a version such as "1.6.0".
+uint32_t GetNumericNuvakVersion(const std::string& version);
+/// Where a browser has fetched the game from, and what its page calls it. Empty, since none has.
+std::string GetAbsoluteURL();
+std::string GetSrcValue();
 
 /// The game ends after this frame, unless somebody takes it back.
 void Quit();
@@ -48,7 +61,7 @@ int GetSystemLanguage();
 NetworkReachability GetInternetReachability();
 
 std::string GetDataPath();
-/// For what the user would miss.
+/// For what the user would miss. Like the next, empty when the folder can't be made.
 std::string GetPersistentDataPath();
 /// For what can be fetched or computed again.
 std::string GetTemporaryCachePath();

@@ -16,3 +16,8 @@ inline void LogError(std::string_view text, std::source_location where = std::so
 }
 
 } // namespace Debug
+
+/// Short for Debug::Log.
+inline void print(std::string_view text, std::source_location where = std::source_location::current()) {
+    Debug::Log(text, where);
+}

@@ -47,8 +47,6 @@ Touch GetTouch(int index) {
 
 Vector3f GetAcceleration() { return GetInputManager().GetAcceleration(); }
 
-DeviceOrientation GetDeviceOrientation() {
-    return static_cast<DeviceOrientation>(GetScreenManager().GetDeviceOrientation());
-}
+DeviceOrientation GetDeviceOrientation() { return GetScreenManager().GetDeviceOrientation(); }
 
 } // namespace Input

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Runtime/Camera/Camera.h"
+#include "Runtime/Camera/ImageFilters.h"
 #include "Runtime/Camera/Light.h"
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Meshes/MeshFilter.h"

@@ -2,14 +2,11 @@
 
 #include "Platform/Clock.h"
 #include "Platform/SystemServices.h"
-#include "Runtime/GfxDevice/GraphicsCaps.h"
+#include "Runtime/Camera/ImageFilters.h"
 
 int SystemInfo::GetProcessorCount() { return ::GetProcessorCount(); }
 
-bool SystemInfo::GetSupportsImageEffects() {
-    const GraphicsCaps& caps = gGraphicsCaps;
-    return caps.hasRenderTextures && caps.nonPowerOfTwoLevel != kNonPowerOfTwoNone;
-}
+bool SystemInfo::GetSupportsImageEffects() { return ImageFilters::AreSupported(); }
 
 std::tm SystemClock::GetNow() {
     const auto seconds = static_cast<std::time_t>(CalendarSeconds());

@@ -70,6 +70,7 @@ public:
         if (kind == "key") return ReadKey(line);
         if (kind == "type") return TextEvent{std::string(line.ReadRest())};
         if (kind == "tilt") return AccelerationEvent{{ReadForce(line), ReadForce(line), ReadForce(line)}};
+        if (kind == "turn") return ReadTurn(line);
         if (kind == "pause") return PauseEvent();
         if (kind == "resume") return ResumeEvent();
         if (kind == "size") return WindowSizeEvent{ReadSize(line), ReadSize(line)};
@@ -109,6 +110,15 @@ private:
         if (keyCode == 0) throw OddLine("there is no key " + Quoted(name));
         if (action != "down" && action != "up") throw OddLine("a key goes down or up");
         return {keyCode, action == "down"};
+    }
+
+    static TurnEvent ReadTurn(LineReader& line) {
+        constexpr std::string_view kNames[] = {"portrait",        "upside-down", "landscape-left",
+                                               "landscape-right", "face-up",     "face-down"};
+        const std::string_view name = line.ReadWord();
+        const auto found = std::ranges::find(kNames, name);
+        if (found == std::end(kNames)) throw OddLine("the device can't be turned " + Quoted(name));
+        return {static_cast<DeviceOrientation>(kPortrait + (found - kNames))};
     }
 
     static float ReadPixel(LineReader& line) { return line.ReadNumber<float>(-1e5f, 1e5f); }

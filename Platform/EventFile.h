@@ -15,6 +15,8 @@
 //     30 type Hill 7
 //     # What the device's sensor feels from now on, in g.
 //     40 tilt 0 -1 0
+//     # How it is held: portrait, upside-down, landscape-left, landscape-right, face-up or face-down.
+//     45 turn landscape-right
 //     50 pause
 //     60 resume
 //     # The window's.

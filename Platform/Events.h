@@ -2,6 +2,7 @@
 // EventFile, and whoever runs the frames empties it before each frame.
 #pragma once
 
+#include "Platform/Window.h"
 #include "Runtime/Math/Vector2f.h"
 #include "Runtime/Math/Vector3f.h"
 
@@ -48,6 +49,11 @@ struct AccelerationEvent {
     Vector3f acceleration = {};
 };
 
+/// The device is held in another way. A desktop never says so.
+struct TurnEvent {
+    DeviceOrientation orientation = kOrientationUnknown;
+};
+
 struct WindowSizeEvent {
     int width = 0;
     int height = 0;
@@ -63,7 +69,7 @@ struct ResumeEvent {};
 struct QuitEvent {};
 
 using PlatformEvent = std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent,
-                                   WindowSizeEvent, ExposeEvent, PauseEvent, ResumeEvent, QuitEvent>;
+                                   TurnEvent, WindowSizeEvent, ExposeEvent, PauseEvent, ResumeEvent, QuitEvent>;
 
 class EventQueue {
 public:

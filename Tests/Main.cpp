@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Tests/OptionalClasses.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -24,6 +25,7 @@ int main(int argumentCount, char** arguments) {
     const TemporaryFolder userFiles; // no test touches those of whoever runs it
     setenv("XDG_DATA_HOME", userFiles.GetPath().c_str(), true);
     SetConsoleOutputStream(stdout);
+    RegisterOptionalClasses();
     InitializeEngine();
     RegisterGameScripts();
     testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);

@@ -1,6 +1,7 @@
 #include "Runtime/Animation/AnimationCulling.h"
 
 #include "Runtime/Animation/Animation.h"
+#include "Runtime/Meshes/CullingView.h"
 #include "Runtime/Meshes/Renderer.h"
 
 #include <algorithm>
@@ -52,11 +53,12 @@ void AnimationCulling::WatchBounds(const AABB& bounds) {
     GetWatchersOfBounds().Join(m_BoundsPlace, this);
 }
 
-void AnimationCulling::CullBounds(const Frustum& frustum, uint32_t cullingMask) {
+void AnimationCulling::CullBounds(const CullingView& view) {
     if (m_WasSeenThisFrame || !m_Animation.IsActive()) return;
     const Transform* transform = m_Animation.GetComponent<Transform>();
-    if (!transform || !(cullingMask >> m_Animation.GetGameObject()->GetLayer() & 1)) return;
-    if (!AABBInsideFrustum(TransformAABBByMatrix4x4(m_Bounds, transform->GetLocalToWorldMatrix()), frustum)) return;
+    if (!transform) return;
+    const AABB bounds = TransformAABBByMatrix4x4(m_Bounds, transform->GetLocalToWorldMatrix());
+    if (!view.Sees(bounds, 1u << m_Animation.GetGameObject()->GetLayer())) return;
     m_WasSeenThisFrame = true;
     SetVisible(true);
 }

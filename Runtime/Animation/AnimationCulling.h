@@ -25,7 +25,7 @@ public:
 private:
     void RecheckRendererVisibility() override;
     void DetachRenderer(Renderer& renderer) override;
-    void CullBounds(const Frustum& frustum, uint32_t cullingMask) override;
+    void CullBounds(const CullingView& view) override;
     void EndFrameVisibility() override;
 
     bool CollectRenderers(const Transform& transform);

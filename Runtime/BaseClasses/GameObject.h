@@ -96,6 +96,10 @@ public:
     void Activate();
     void Deactivate(DeactivateMode mode);
 
+    /// Only an editor keeps this mark; to scripts nothing has it.
+    bool IsStatic() const { return false; }
+    void SetStatic(bool) {}
+
     /// Destruction begins: everything is deactivated and told. There is no way back.
     void WillDestroy();
     bool IsBeingDestroyed() const { return m_IsBeingDestroyed; }

@@ -4,12 +4,16 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/CameraUtility.h"
+#include "Runtime/Camera/ImageFilters.h"
+#include "Runtime/Camera/LensFlare.h"
 #include "Runtime/Camera/RenderLoop.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Camera/ReplacementShaderLoop.h"
 #include "Runtime/Camera/Skybox.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/QualitySettings.h"
+#include "Runtime/Meshes/CullingView.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -157,20 +161,33 @@ void Camera::Render() {
 
     const Vector3f position = GetPosition();
     m_Velocity = (position - std::exchange(m_LastPosition, position)) * GetTimeManager().GetInverseDeltaTime();
-    PrepareDevice();
+    ImageFilters filters(*this, NeedsOwnTarget());
+    DrawScene(filters.GetCanvas());
+    filters.Apply();
+    if (!IsRegistered()) return;
+    for (CameraOverlay& overlay : m_Overlays) overlay.RenderOverlay(*this);
+}
+
+/// A texture in its place would lack what other cameras have drawn there, or the window's smooth edges.
+bool Camera::NeedsOwnTarget() const {
+    return m_ClearFlags == kClearDepthOnly || m_ClearFlags == kDontClear ||
+           (!GetTargetTexture() && GetManager<QualitySettings>()->GetCurrent().antiAliasing > 1);
+}
+
+void Camera::DrawScene(RenderTexture* canvas) {
+    PrepareDevice(canvas);
     SendToGameObject("OnPreRender");
     if (!GetGameObject()) return;
-    PrepareDevice(); // scripts may have moved the camera, or drawn with another one
+    PrepareDevice(canvas); // scripts may have moved the camera, or drawn with another one
 
     Nuvak::Material* skybox = GetSkyboxMaterial();
     Clear(skybox != nullptr);
-    m_RenderLoop->Run(*this, m_Culler.GetVisibleRenderers(), skybox);
+    m_RenderLoop->Run(*this, GetVisibleRenderers(), skybox);
     SendToGameObject("OnPostRender");
 
     if (!IsRegistered()) return;
+    if (FlareLayer* flares = GetComponent<FlareLayer>(); flares && flares->IsRegistered()) flares->RenderFlares(*this);
     GetRenderObjectScripts().Walk([](MonoBehaviour* script) { script->CallOnRenderObject(); });
-    if (!IsRegistered()) return;
-    for (CameraOverlay& overlay : m_Overlays) overlay.RenderOverlay(*this);
 }
 
 void Camera::RenderWithShader(Shader& shader, std::string_view tag) {
@@ -179,14 +196,18 @@ void Camera::RenderWithShader(Shader& shader, std::string_view tag) {
     if (!Cull(scope)) return;
     PrepareDevice();
     Clear(false);
-    RunReplacementShaderLoop(m_Culler.GetVisibleRenderers(), shader, tag);
+    RunReplacementShaderLoop(GetVisibleRenderers(), shader, tag);
 }
 
 /// False when there is to be no picture.
 bool Camera::Cull(const RenderingScope& scope) {
     if (!IsValidToRender()) return false;
     SendToGameObject("OnPreCull");
-    if (IsRegistered()) m_Culler.Cull(GetWorldToClipMatrix(), GetCullingMask(), scope);
+    if (!IsRegistered()) return false;
+    CullingView::FarOffsets farOffsets;
+    std::ranges::transform(m_LayerCullDistances, farOffsets.begin(),
+                           [&](float distance) { return distance == 0 ? 0 : distance - m_Far; });
+    m_Culler.Cull({GetPosition(), GetWorldToClipMatrix(), GetCullingMask(), farOffsets}, scope);
     return IsRegistered();
 }
 
@@ -194,10 +215,11 @@ void Camera::SendToGameObject(MessageIdentifier message) {
     if (Nuvak::GameObject* gameObject = GetGameObject()) gameObject->DispatchMessage(message);
 }
 
-void Camera::PrepareDevice() {
+/// With a canvas, the picture covers that texture in place of the camera's part of its target.
+void Camera::PrepareDevice(RenderTexture* canvas) {
     GfxDevice& device = GetGfxDevice();
-    RenderTexture::SetActive(GetTargetTexture());
-    device.SetViewport(RectfToRectInt(GetPixelRect()));
+    RenderTexture::SetActive(canvas ? canvas : GetTargetTexture().Get());
+    device.SetViewport(canvas ? RenderTexture::GetActiveRect() : RectfToRectInt(GetPixelRect()));
     device.SetProjectionMatrix(GetProjectionMatrix());
     device.SetViewMatrix(GetViewMatrix());
     SetCameraShaderValues();

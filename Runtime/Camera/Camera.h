@@ -48,6 +48,8 @@ public:
     bool IsOrthographic() const { return m_Orthographic; }
     float GetDepth() const { return m_Depth; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
+    /// For each layer, from how far on its objects aren't drawn; 0 for the far plane.
+    void SetLayerCullDistances(const std::array<float, 32>& distances) { m_LayerCullDistances = distances; }
     /// Null for the window.
     Checked<RenderTexture> GetTargetTexture() const { return m_TargetTexture; }
     Vector3f GetPosition() const;
@@ -84,6 +86,9 @@ public:
     /// same value for it as its own shader, and is left out where there is none.
     void RenderWithShader(Shader& shader, std::string_view tag);
 
+    /// While it renders: what it has found to draw. Scripts may have made some of them invisible since.
+    std::span<Renderer* const> GetVisibleRenderers() const { return m_Culler.GetVisibleRenderers(); }
+
     /// Until the node leaves its list.
     void AddOverlay(ListNode<CameraOverlay>& overlay) { m_Overlays.push_back(overlay); }
 
@@ -105,8 +110,10 @@ private:
     Nuvak::Material* GetSkyboxMaterial() const;
 
     bool Cull(const RenderingScope& scope);
+    void DrawScene(RenderTexture* canvas);
+    bool NeedsOwnTarget() const;
     void SendToGameObject(MessageIdentifier message);
-    void PrepareDevice();
+    void PrepareDevice(RenderTexture* canvas = nullptr);
     void SetCameraShaderValues() const;
     void Clear(bool hasSkybox) const;
     void UpgradeClearFlags();
@@ -124,6 +131,7 @@ private:
     int m_RenderingPath = -1; // whatever it says, this device lights vertices
     PPtr<RenderTexture> m_TargetTexture;
 
+    std::array<float, 32> m_LayerCullDistances = {};
     Vector3f m_Velocity, m_LastPosition;
     bool m_IsRendering = false;
     Culler m_Culler;

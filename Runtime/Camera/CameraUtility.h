@@ -1,9 +1,21 @@
 // Viewports and matrices for cameras and for whoever else draws. Rectangles count from the bottom left.
 #pragma once
 
+#include "Runtime/GfxDevice/VertexChannels.h"
 #include "Runtime/Images/ImagePixels.h"
 #include "Runtime/Math/Matrix4x4f.h"
 #include "Runtime/Math/Rectf.h"
+#include "Runtime/Math/Vector2f.h"
+
+/// For chunks of the dynamic vertex buffer.
+struct ColoredVertex {
+    static constexpr uint32_t kChannels = ChannelMask(kChannelVertex, kChannelColor, kChannelTexCoord0);
+
+    Vector3f position;
+    ColorRGBA32 color;
+    Vector2f uv;
+};
+static_assert(sizeof(ColoredVertex) == GetVertexStride(ColoredVertex::kChannels));
 
 /// To the nearest whole pixels.
 PixelRectangle RectfToRectInt(const Rectf& rect);

@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
+#include "Runtime/Camera/Flare.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 namespace {
@@ -29,6 +30,8 @@ void Light::RegisterWithManagers() {
 }
 
 void Light::UnregisterFromManagers() { *std::ranges::find(GetLights(), this) = nullptr; }
+
+Checked<Flare> Light::GetFlare() const { return m_Flare; }
 
 bool Light::IsValid() const {
     return m_Type == kLightSpot ? m_Range >= 0.001f : m_Type != kLightPoint || m_Range >= 1e-8f;

@@ -5,6 +5,8 @@
 #include "Runtime/GfxDevice/FixedFunction.h"
 #include "Runtime/Graphics/Texture.h"
 
+class Flare;
+
 enum LightType : int { kLightSpot, kLightDirectional, kLightPoint };
 
 /// Which lights an object gets when more of them reach it than the device has.
@@ -44,6 +46,8 @@ public:
     int GetShadows() const { return m_Shadows.m_Type; }
     void SetShadows(int type) { m_Shadows.m_Type = type; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
+    bool DrawsHalo() const { return m_DrawHalo; }
+    Checked<Flare> GetFlare() const;
     LightRenderMode GetRenderMode() const { return m_RenderMode; }
     Lightmapping GetLightmappingMode() const { return m_ActuallyLightmapped ? m_Lightmapping : kLightsEverything; }
 
@@ -71,7 +75,7 @@ private:
     PPtr<Texture> m_Cookie;
     bool m_DrawHalo = false;
     bool m_ActuallyLightmapped = false;
-    PPtr<NamedObject> m_Flare;
+    PPtr<Flare> m_Flare;
     LightRenderMode m_RenderMode = kLightByBrightness;
     BitField m_CullingMask;
     Lightmapping m_Lightmapping = kLightsObjectsWithoutLightmap;

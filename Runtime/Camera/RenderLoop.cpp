@@ -16,7 +16,6 @@ using Nuvak::Material;
 
 namespace {
 
-constexpr int kFirstTransparentQueue = 2501;
 constexpr int kEndOfQueues = 32768;
 constexpr int kDrawIndexBits = 24;
 

@@ -15,6 +15,8 @@
 
 class Camera;
 
+inline constexpr int kFirstTransparentQueue = 2501;
+
 class RenderLoop {
 public:
     /// The device has the camera's target and matrices, and is cleared. `skybox` is null for none.

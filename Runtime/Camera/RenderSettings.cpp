@@ -29,8 +29,7 @@ void RenderSettings::ApplyFog() const {
 
 void RenderSettings::ApplyHaloTexture() const {
     const Texture2D* texture = m_HaloTexture;
-    if (!texture) texture = GetBuiltinSpotCookieTexture();
-    Lumora::GetGlobalShaderValues().sheet.SetTexture(FastPropertyName("_HaloFalloff"), texture->GetSampledTexture());
+    Lumora::SetGlobalTexture(texture ? texture : GetBuiltinSpotCookieTexture(), "_HaloFalloff");
 }
 
 void RenderSettings::Awake(AwakeMode mode) {

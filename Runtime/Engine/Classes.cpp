@@ -12,6 +12,8 @@
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/Camera.h"
+#include "Runtime/Camera/Halo.h"
+#include "Runtime/Camera/LensFlare.h"
 #include "Runtime/Camera/Light.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Camera/RenderSettings.h"
@@ -104,6 +106,8 @@ void RegisterIncludedClasses() {
     RegisterClass<Camera>();
     RegisterClass<Light>();
     RegisterClass<Skybox>();
+    RegisterClass<HaloManager>();
+    RegisterClass<FlareLayer>();
     RegisterClass<Font>();
     RegisterClass<PhysicsManager>();
     RegisterClass<PhysicMaterial>();

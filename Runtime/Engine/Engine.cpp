@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/Camera/LensFlare.h"
+#include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Engine/Classes.h"
 #include "Runtime/Loading/GarbageCollectSharedAssets.h"
 #include "Runtime/Utilities/Thread.h"
@@ -18,6 +20,10 @@ static void KeepFreedMemory() {
     mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
 }
 
+static bool HitsCollider(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layers) {
+    return GetPhysicsManager().RaycastTest(origin, direction, distance, layers);
+}
+
 void InitializeEngine() {
     static bool isInitialized = false;
     if (isInitialized) return;
@@ -29,6 +35,7 @@ void InitializeEngine() {
     InitializeClasses();
     FinishMessageRegistration();
     TagManager::SetupBuiltinTagsAndLayers();
+    FlareLayer::SetOcclusionTest(HitsCollider);
 }
 
 void CleanupAllObjects() {

@@ -37,6 +37,11 @@
 static constexpr const char* kMainData = "mainData";
 static constexpr int kMostSamples = 4;
 
+// The last line of a failed start says which step it was.
+static constexpr const char* kEngineFailed = "\n   engine intialization failed";
+static constexpr const char* kDeviceFailed = "   gfx device intialization failed";
+static constexpr const char* kGraphicsFailed = "\n   gfx intialization failed";
+
 Player::Player()
     : m_PreloadManager({.beforeIntegration = &Texture2D::UploadQueuedTextures, .finishLevelLoad = &FinishLevelLoad}) {}
 
@@ -47,7 +52,7 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     player->OpenWindow();
     GetBuiltinResourceTable().Initialize();
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
-        throw std::runtime_error("PlayerInitEngineGraphics: " + error);
+        throw std::runtime_error("PlayerInitEngineGraphics: " + error + kGraphicsFailed);
     player->LoadFirstLevel();
     player->ShowIcon();
     return player;
@@ -55,11 +60,11 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
 
 void Player::LoadSettings(const std::string& dataPath) {
     if (!IsRegularFile(JoinPath(dataPath, kMainData)))
-        throw std::runtime_error("No mainData file was found, quitting player!");
+        throw std::runtime_error(std::string("No mainData file was found, quitting player!") + kEngineFailed);
     SetCurrentDirectory(dataPath);
     m_PersistentManager.SetPathRemap(std::string(kBuiltinResourcesPath), std::string(kBuiltinResourcesFile));
     if (const std::string error = PreloadGlobalManagers(kMainData); !error.empty())
-        throw std::runtime_error("PlayerInitEngineNoGraphics settings: " + error);
+        throw std::runtime_error("PlayerInitEngineNoGraphics settings: " + error + kEngineFailed);
 }
 
 void Player::OpenWindow() {
@@ -70,7 +75,7 @@ void Player::OpenWindow() {
 
     const int samples = std::min(GetManager<QualitySettings>()->GetCurrent().antiAliasing, kMostSamples);
     m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), samples);
-    if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error("gfx device intialization failed");
+    if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error(kDeviceFailed);
     m_Window->SetMinimumSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
     Lumora::Initialize();
     m_DesktopEvents.emplace(*m_Window);
@@ -161,6 +166,8 @@ void Player::Handle(const TextEvent& event) { KeyboardInput::TakeText(event.text
 
 void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }
 
+void Player::Handle(const TurnEvent& event) { GetScreenManager().TurnDevice(event.orientation); }
+
 void Player::Handle(const WindowSizeEvent& event) {
     GetScreenManager().SetSize(event.width, event.height);
     m_IsPictureLost = true;
@@ -180,12 +187,15 @@ void Player::Handle(const ResumeEvent&) {
 
 void Player::Handle(const QuitEvent&) { m_IsClosed = true; }
 
-/// The orientation that suits the window's shape and is allowed; unknown when there is none.
+/// The orientation that suits the device, or else the window's shape, and is allowed; unknown when there is none.
 static ScreenOrientation ChooseAutomaticOrientation(const ScreenManager& screen) {
+    const auto& settings = *GetManager<PlayerSettings>();
+    if (const DeviceOrientation held = screen.GetDeviceOrientation(); held >= kPortrait && held <= kLandscapeRight)
+        if (const auto upright = static_cast<ScreenOrientation>(held); settings.IsOrientationAllowed(upright))
+            return upright;
     for (const ScreenOrientation orientation : {screen.GetOrientation(), kScreenPortrait, kScreenPortraitUpsideDown,
                                                 kScreenLandscapeLeft, kScreenLandscapeRight})
-        if (IsLandscape(orientation) == screen.IsWide() &&
-            GetManager<PlayerSettings>()->IsOrientationAllowed(orientation))
+        if (IsLandscape(orientation) == screen.IsWide() && settings.IsOrientationAllowed(orientation))
             return orientation;
     return kScreenOrientationUnknown;
 }

@@ -44,6 +44,8 @@ int GetEffectiveTargetFrameRate() {
 using enum FrameProfile::Work;
 
 void Draw() {
+    // The window keeps the samples that it was opened with: others would need a new context.
+    GetGfxDevice().SetMultisampling(GetManager<QualitySettings>()->GetCurrent().antiAliasing > 1);
     FrameProfile::Begin(kDrawing);
     GetRenderManager().RenderOffscreenCameras();
     GetRenderManager().RenderCameras();

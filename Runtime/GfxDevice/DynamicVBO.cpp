@@ -43,7 +43,7 @@ void DynamicVBO::DrawChunk(const VertexChannelBindings& bindings, int primitiveC
     GfxDevice& device = GetGfxDevice();
     const VertexSource source = {m_ChannelMask, 0, m_Vertices.data()};
     if (m_Primitive == kChunkTriangleStrip)
-        device.DrawVertices(source, bindings, kImmediateTriangleStrip, m_VertexCount);
+        device.DrawVertices(source, bindings, kImmediateTriangleStrip, m_VertexCount, primitiveCount);
     else if (m_Primitive == kChunkQuads)
         device.DrawVertices(source, bindings, kImmediateQuads, m_VertexCount);
     else

@@ -80,6 +80,7 @@ void GfxDevice::InvalidateState() {
                                  GL_COLOR_MATERIAL, GL_FOG})
         glDisable(feature);
     for (int light = 0; light < kMaxVertexLights; ++light) glDisable(GL_LIGHT0 + light);
+    glEnable(GL_MULTISAMPLE);
     glBlendFunc(GL_ONE, GL_ZERO);
     glAlphaFunc(GL_ALWAYS, 0);
     glFrontFace(GL_CW);
@@ -120,12 +121,16 @@ void GfxDevice::Clear(int flags, const ColorRGBAf& color, float depth, int stenc
         glClearStencil(stencil);
         buffers |= GL_STENCIL_BUFFER_BIT;
     }
-    glClear(buffers);
+    m_Stats.Time(m_Stats.clearTime, [&] { glClear(buffers); });
 }
 
 void GfxDevice::SetViewport(const PixelRectangle& viewport) {
     m_Viewport = viewport;
     glViewport(viewport.x, viewport.y, viewport.width, viewport.height);
+}
+
+void GfxDevice::SetMultisampling(bool on) {
+    if (std::exchange(m_Sent.multisampling, on) != on) SetEnabled(GL_MULTISAMPLE, on);
 }
 
 void GfxDevice::SetScissorRect(const PixelRectangle& rect) {
@@ -323,28 +328,27 @@ bool GfxDevice::SupportsTextureCombiners(std::span<const TextureStage> stages) {
 }
 
 template <class DrawCall> void GfxDevice::Draw(VertexSource source, const VertexChannelBindings& bindings,
-                                               int primitiveCount, int vertexCount, DrawCall draw) {
+                                               const GfxDeviceStats::DrawSize& size, DrawCall draw) {
     m_Arrays.Use(source, bindings);
     m_Textures.LoadMatrices(m_View, m_World);
-    if (m_Stats.IsTiming())
-        m_Stats.AddTimed(draw);
-    else
-        draw();
-    m_Stats.AddDraw(primitiveCount, vertexCount);
+    m_Stats.Time(m_Stats.drawTime, draw);
+    m_Stats.AddDraw(size);
 }
 
 void GfxDevice::DrawIndexed(VertexSource source, const VertexChannelBindings& bindings, const uint16_t* indices,
                             const IndexRange& range) {
-    Draw(source, bindings, range.triangleCount, range.vertexCount, [&] {
+    const int triangles = range.isTriStrip ? range.indexCount - 2 : range.indexCount / 3;
+    Draw(source, bindings, {range.triangleCount, triangles, range.vertexCount}, [&] {
         glDrawElements(range.isTriStrip ? GL_TRIANGLE_STRIP : GL_TRIANGLES, range.indexCount, GL_UNSIGNED_SHORT,
                        indices + range.firstByte / sizeof *indices);
     });
 }
 
 void GfxDevice::DrawVertices(VertexSource source, const VertexChannelBindings& bindings, ImmediatePrimitive primitive,
-                             int vertexCount) {
+                             int vertexCount, int stripTriangles) {
     const auto draw = [&](GLenum mode, int primitiveCount) {
-        Draw(source, bindings, primitiveCount, vertexCount, [&] { glDrawArrays(mode, 0, vertexCount); });
+        Draw(source, bindings, {stripTriangles > 0 ? stripTriangles : primitiveCount, primitiveCount, vertexCount},
+             [&] { glDrawArrays(mode, 0, vertexCount); });
     };
     switch (primitive) {
     case kImmediateTriangles: draw(GL_TRIANGLES, vertexCount / 3); break;

@@ -49,6 +49,8 @@ public:
     /// Nothing outside of `rect` is drawn or cleared until DisableScissor.
     void SetScissorRect(const PixelRectangle& rect);
     void DisableScissor();
+    /// Whether the several samples that the window may have for a pixel smooth the edges.
+    void SetMultisampling(bool on);
 
     // Equal descriptions give the same object, which lives until the end of the program.
     static const BlendState* CreateBlendState(const BlendStateDesc& desc);
@@ -148,14 +150,15 @@ public:
     // What vertex buffers draw with.
     void DrawIndexed(VertexSource source, const VertexChannelBindings& bindings, const uint16_t* indices,
                      const IndexRange& range);
-    /// Draws vertices of client memory in their order.
+    /// Draws vertices of client memory in their order. A strip that is joined from several may say, for the statistics,
+    /// how many of its triangles count.
     void DrawVertices(VertexSource source, const VertexChannelBindings& bindings, ImmediatePrimitive primitive,
-                      int vertexCount);
+                      int vertexCount, int stripTriangles = 0);
     VertexArrays& GetVertexArrays() { return m_Arrays; }
 
 private:
-    template <class DrawCall> void Draw(VertexSource source, const VertexChannelBindings& bindings, int primitiveCount,
-                                        int vertexCount, DrawCall draw);
+    template <class DrawCall> void Draw(VertexSource source, const VertexChannelBindings& bindings,
+                                        const GfxDeviceStats::DrawSize& size, DrawCall draw);
     void DrawQuads(VertexSource source, const VertexChannelBindings& bindings, int quadCount);
     void ApplyBlendState(const BlendState& state, float alphaReference);
     void ApplyDepthState(const DepthState& state);
@@ -186,6 +189,7 @@ private:
         const RasterState* rasterState = nullptr;
 
         bool scissor = false;
+        bool multisampling = true;
         NormalizationMode normalization = kNormalizationDisabled;
         bool mirrored = false;
         bool lighting = false;

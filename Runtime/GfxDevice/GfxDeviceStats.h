@@ -6,8 +6,11 @@
 
 class GfxDeviceStats {
 public:
+    using Clock = std::chrono::steady_clock;
+
     int drawCalls = 0;
-    int primitives = 0;
+    int primitives = 0;          ///< As the callers count them.
+    int effectivePrimitives = 0; ///< As GL does: with the empty triangles that join strips.
     int vertices = 0;
     int batchedObjects = 0;
     int textureBinds = 0;
@@ -16,35 +19,51 @@ public:
     int renderTextureGrabs = 0;
     int vertexBufferUploads = 0;
     int vertexBufferUploadBytes = 0;
-    std::chrono::steady_clock::duration drawTime = {}; ///< Spent in GL's draw calls, while timing is on.
+    // Spent in GL, while timesCalls is set.
+    Clock::duration drawTime = {}, clearTime = {};
+    Clock::duration stopwatchTime = {};
 
-    int64_t renderTextureBytes = 0; ///< Held now; it outlives the frame.
+    // These outlive the frame.
+    int64_t renderTextureBytes = 0; ///< Held now.
+    /// Reads the clock before and after each draw and clear. That costs about as much as the device's own part of a
+    /// small draw.
+    bool timesCalls = false;
 
-    /// Reads the clock before and after each draw call from now on. That costs about as much as the device's own part
-    /// of a small draw.
-    void SetTiming(bool on) { m_Timing = on; }
-    bool IsTiming() const { return m_Timing; }
+    /// Starts the stopwatch, or stops it and adds the time since its start.
+    void SetTiming(bool start) {
+        if (!start && m_IsTiming) stopwatchTime += Clock::now() - m_Start;
+        m_IsTiming = start;
+        m_Start = Clock::now();
+    }
 
-    /// Adds the time that a draw call takes.
-    template <class DrawCall> void AddTimed(DrawCall draw) {
-        const auto start = std::chrono::steady_clock::now();
-        draw();
-        drawTime += std::chrono::steady_clock::now() - start;
+    /// Makes a call to GL, and adds the time that it takes to one of the sums.
+    template <class Call> void Time(Clock::duration& sum, Call call) {
+        if (!timesCalls) return call();
+        const auto start = Clock::now();
+        call();
+        sum += Clock::now() - start;
     }
 
     void ResetFrame() {
         GfxDeviceStats next;
         next.renderTextureBytes = renderTextureBytes;
-        next.m_Timing = m_Timing;
+        next.timesCalls = timesCalls;
+        next.m_IsTiming = m_IsTiming;
+        next.m_Start = m_Start;
         *this = next;
     }
 
-    void AddDraw(int primitiveCount, int vertexCount) {
+    struct DrawSize {
+        int primitives, effectivePrimitives, vertices;
+    };
+    void AddDraw(const DrawSize& size) {
         ++drawCalls;
-        primitives += primitiveCount;
-        vertices += vertexCount;
+        primitives += size.primitives;
+        effectivePrimitives += size.effectivePrimitives;
+        vertices += size.vertices;
     }
 
 private:
-    bool m_Timing = false;
+    bool m_IsTiming = false;
+    Clock::time_point m_Start;
 };

@@ -5,6 +5,7 @@
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
+#include <bit>
 
 /// Null when somebody else has destroyed it.
 static RenderTexture* FindTexture(int instanceID) {
@@ -12,7 +13,9 @@ static RenderTexture* FindTexture(int instanceID) {
 }
 
 RenderTexture* RenderBufferManager::GetTempBuffer(int width, int height, DepthBufferFormat depthFormat,
-                                                  RenderTextureFormat colorFormat) {
+                                                  RenderTextureFormat colorFormat, bool isCubemap) {
+    if (isCubemap && (width <= 0 || width != height || !std::has_single_bit(static_cast<unsigned>(width))))
+        return nullptr;
     if (colorFormat == kRenderTextureDefault) colorFormat = GetGfxDevice().GetCurrentColorFormat();
     if (width == -1) width = GetGfxDevice().GetViewport().width;
     if (height == -1) height = GetGfxDevice().GetViewport().height;
@@ -20,7 +23,8 @@ RenderTexture* RenderBufferManager::GetTempBuffer(int width, int height, DepthBu
     const auto found = std::ranges::find_if(m_Free, [&](const FreeTexture& free) {
         const RenderTexture* texture = FindTexture(free.instanceID);
         return texture && texture->GetDataWidth() == width && texture->GetDataHeight() == height &&
-               texture->GetDepthFormat() == depthFormat && texture->GetColorFormat() == colorFormat;
+               texture->GetDepthFormat() == depthFormat && texture->GetColorFormat() == colorFormat &&
+               texture->GetIsCubemap() == isCubemap;
     });
     RenderTexture* texture;
     if (found != m_Free.end()) {
@@ -37,6 +41,7 @@ RenderTexture* RenderBufferManager::GetTempBuffer(int width, int height, DepthBu
         texture->SetHeight(height);
         texture->SetColorFormat(colorFormat);
         texture->SetDepthFormat(depthFormat);
+        texture->SetIsCubemap(isCubemap);
         texture->Awake(kAwakeInstantiated);
     }
     m_Taken.push_back(texture->GetInstanceID());

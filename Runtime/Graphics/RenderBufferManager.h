@@ -10,8 +10,10 @@ class RenderTexture;
 
 class RenderBufferManager {
 public:
-    /// A side of -1 takes that of the viewport. The caller gives the texture back with ReleaseTempBuffer.
-    RenderTexture* GetTempBuffer(int width, int height, DepthBufferFormat depthFormat, RenderTextureFormat colorFormat);
+    /// A side of -1 takes that of the viewport. The caller gives the texture back with ReleaseTempBuffer. Null for a
+    /// cube whose sides aren't one power of two.
+    RenderTexture* GetTempBuffer(int width, int height, DepthBufferFormat depthFormat, RenderTextureFormat colorFormat,
+                                 bool isCubemap = false);
     /// Null is passed over.
     void ReleaseTempBuffer(RenderTexture* texture);
 

@@ -13,6 +13,11 @@ static bool ArePowersOfTwo(int width, int height) {
     return std::has_single_bit(static_cast<unsigned>(width)) && std::has_single_bit(static_cast<unsigned>(height));
 }
 
+static bool HoldsDepth(RenderTextureFormat format) {
+    constexpr int kOtherDepthFormat = 3;
+    return format == kRenderTextureDepth || format == kOtherDepthFormat;
+}
+
 /// Drivers allow sizes that take gigabytes, and a file may ask for any. Nothing needs much more than the screen has.
 static int GetLargestSide() {
     constexpr int kAlwaysAllowed = 4096;
@@ -25,11 +30,11 @@ void RenderTexture::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_Width = std::max(m_Width, 1);
     m_Height = std::max(m_Height, 1);
-    if (m_IsCubemap) {
-        m_Height = m_Width;
-        SetDimension(kTextureDimensionCube);
-    }
-    if (!ArePowersOfTwo(m_Width, m_Height)) m_TextureSettings.m_WrapMode = kWrapClamp;
+    if (m_IsCubemap) m_Height = m_Width;
+    SetDimension(m_IsCubemap ? kTextureDimensionCube : kTextureDimension2D);
+    if (HoldsDepth(m_ColorFormat)) m_MipMap = false;
+    if (HoldsDepth(m_ColorFormat) || !ArePowersOfTwo(m_Width, m_Height)) m_TextureSettings.m_WrapMode = kWrapClamp;
+    ApplySettings();
 }
 
 bool RenderTexture::Create() {
@@ -89,13 +94,16 @@ bool RenderTexture::SetActive(RenderTexture* texture) {
     const RenderSurface* depth = texture ? texture->m_DepthSurface.get() : nullptr;
     if (!GetGfxDevice().SetRenderTargets(color, depth)) return false;
     s_Active = texture;
-    const ScreenManager& screen = GetScreenManager();
-    GetGfxDevice().SetViewport(
-        {0, 0, texture ? texture->m_Width : screen.GetWidth(), texture ? texture->m_Height : screen.GetHeight()});
+    GetGfxDevice().SetViewport(GetActiveRect());
     return true;
 }
 
 Checked<RenderTexture> RenderTexture::GetActive() { return s_Active; }
+
+PixelRectangle RenderTexture::GetActiveRect() {
+    if (s_Active) return {0, 0, s_Active->m_Width, s_Active->m_Height};
+    return {0, 0, GetScreenManager().GetWidth(), GetScreenManager().GetHeight()};
+}
 
 bool RenderTexture::CheckNotCreated(const char* message) const {
     if (!IsCreated()) return true;
@@ -114,10 +122,17 @@ void RenderTexture::SetHeight(int height) {
 void RenderTexture::SetColorFormat(RenderTextureFormat format) {
     if (!CheckNotCreated("Changing format of render texture that is loaded not supported!")) return;
     m_ColorFormat = format == kRenderTextureDefault ? GetGfxDevice().GetCurrentColorFormat() : format;
+    ApplySettings();
 }
 
 void RenderTexture::SetDepthFormat(DepthBufferFormat format) {
     if (CheckNotCreated("Setting depth of render texture that is loaded not supported!")) m_DepthFormat = format;
+}
+
+void RenderTexture::SetIsCubemap(bool isCubemap) {
+    if (!CheckNotCreated("Setting cubemap mode of render texture that is loaded not supported!")) return;
+    m_IsCubemap = isCubemap;
+    SetDimension(isCubemap ? kTextureDimensionCube : kTextureDimension2D);
 }
 
 void RenderTexture::GrabPixels(PixelRectangle source) {
@@ -130,6 +145,7 @@ void RenderTexture::GrabPixels(PixelRectangle source) {
 }
 
 void RenderTexture::ApplySettings() {
+    if (HoldsDepth(m_ColorFormat)) m_TextureSettings.m_Aniso = 0;
     Super::ApplySettings();
     if (IsCreated()) m_TextureSettings.Apply(GetTextureID(), HasMipMap());
 }

@@ -24,11 +24,15 @@ public:
     static bool SetActive(RenderTexture* texture);
     /// Null for the window.
     static Checked<RenderTexture> GetActive();
+    /// All of that texture, or of the window.
+    static PixelRectangle GetActiveRect();
 
     void SetWidth(int width);
     void SetHeight(int height);
     void SetColorFormat(RenderTextureFormat format);
     void SetDepthFormat(DepthBufferFormat format);
+    void SetIsCubemap(bool isCubemap);
+    bool GetIsCubemap() const { return m_IsCubemap; }
     RenderTextureFormat GetColorFormat() const { return m_ColorFormat; }
     DepthBufferFormat GetDepthFormat() const { return m_DepthFormat; }
 

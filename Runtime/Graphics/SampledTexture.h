@@ -8,4 +8,5 @@ struct SampledTexture {
     int id = 0; ///< The device's name for it; 0 once the texture is gone.
     TextureDimension dimension = kTextureDimension2D;
     float mipBias = 0;
+    int width = 1, height = 1; ///< On the device.
 };

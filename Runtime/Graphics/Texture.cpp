@@ -32,7 +32,11 @@ void Texture::SetWrapMode(TextureWrap mode) {
     ApplySettings();
 }
 
-void Texture::ApplySettings() { m_Sampled->mipBias = m_TextureSettings.m_MipBias; }
+void Texture::ApplySettings() {
+    m_Sampled->mipBias = m_TextureSettings.m_MipBias;
+    m_Sampled->width = std::max(GetGLWidth(), 1);
+    m_Sampled->height = std::max(GetGLHeight(), 1);
+}
 
 void Texture::SetAnisotropicFilteringMode(AnisotropicFiltering mode) {
     if (s_AnisotropicFiltering == mode) return;

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+struct Rectf;
+
 /// A picture, or several of one size, each with smaller levels when it has mip maps.
 ///
 /// Scripts read and change the pixels in memory; those of a texture that isn't readable go once the device has them.
@@ -62,6 +64,12 @@ public:
     bool Resize(int width, int height, TextureFormat format, bool mipMap);
     /// Takes over a PNG or JPEG file. For a damaged one, a texture without a picture gets a question mark.
     bool LoadImage(std::span<const uint8_t> file);
+
+    /// Becomes an atlas of the textures, which shrink if a side of `maxSide` can't hold them. Each gets its place in
+    /// texture coordinates, an empty one for null. It stays compressed when they all are DXT1 or DXT5 and keep their
+    /// size. False, and nothing changes, when they can't be packed.
+    bool PackTextures(int maxSide, std::span<Texture2D* const> textures, std::span<Rectf> rects, int padding = 0,
+                      bool apply = true, bool makeNoLongerReadable = false);
 
     /// Uploads what another thread has loaded since the last call.
     static void UploadQueuedTextures();

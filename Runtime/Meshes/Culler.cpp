@@ -3,8 +3,8 @@
 #include "Runtime/Meshes/Scene.h"
 #include "Runtime/Utilities/LogReporter.h"
 
-void Culler::Cull(const Matrix4x4f& worldToClip, uint32_t cullingMask, const RenderingScope&) {
-    GetScene().Cull(ExtractProjectionPlanes(worldToClip), cullingMask, m_Visible);
+void Culler::Cull(const CullingView& view, const RenderingScope&) {
+    GetScene().Cull(view, m_Visible);
     for (Renderer* renderer : m_Visible)
         if (renderer->WantsWillRenderObject() && renderer->IsVisible())
             renderer->GetGameObject()->DispatchMessage("OnWillRenderObject");

@@ -4,11 +4,11 @@
 #pragma once
 
 #include "Runtime/BaseClasses/Object.h"
-#include "Runtime/Math/Matrix4x4f.h"
 
 #include <span>
 #include <vector>
 
+class CullingView;
 class Renderer;
 
 /// Lives while a camera culls or renders.
@@ -27,7 +27,7 @@ private:
 class Culler {
 public:
     /// Sends "OnBecameVisible" and then "OnWillRenderObject".
-    void Cull(const Matrix4x4f& worldToClip, uint32_t cullingMask, const RenderingScope& scope);
+    void Cull(const CullingView& view, const RenderingScope& scope);
     /// Until ClearResults, which comes before the end of the scope.
     std::span<Renderer* const> GetVisibleRenderers() const { return m_Visible; }
     void ClearResults() { m_Visible.clear(); }

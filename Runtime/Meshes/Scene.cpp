@@ -37,16 +37,50 @@ Scene::CullRecord Scene::Refresh(Renderer& renderer) {
     renderer.m_Node.worldBounds = bounds;
     renderer.m_Node.layerMask = layerMask;
     renderer.m_IsNodeStale = true;
-    return m_Renderers[renderer.m_ScenePlace] = {&renderer, bounds, layerMask, false};
+    CullRecord& record = m_Renderers[renderer.m_ScenePlace];
+    return record = {&renderer, bounds, layerMask, record.staticIndex, false};
 }
 
-void Scene::Cull(const Frustum& frustum, uint32_t cullingMask, std::vector<Renderer*>& visible) {
-    GetWatchersOfBounds().Walk([&](VisibilityWatcher* watcher) { watcher->CullBounds(frustum, cullingMask); });
+void Scene::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    m_PVS = m_PVSData.empty() ? std::nullopt : PVSData::Decode(m_PVSData);
+    m_AreStaticRenderersStale = true; // the level's renderers come after its managers
+    m_Cell = -1;
+}
+
+/// Renderers that enter the scene after this count as moving ones.
+void Scene::RebuildStaticRenderers() {
+    m_Renderers.Walk([&](const CullRecord& record) { m_Renderers[record.renderer->m_ScenePlace].staticIndex = -1; });
+    for (int index = 0; const PPtr<Renderer>& stored : m_PVSObjectsArray) {
+        const auto* renderer = DynamicCast<Renderer>(LookUpInstanceID(stored.GetInstanceID()));
+        if (renderer && renderer->m_Scene == this) m_Renderers[renderer->m_ScenePlace].staticIndex = index;
+        ++index;
+    }
+}
+
+void Scene::LookFromCell(int cell) {
+    if (std::exchange(m_AreStaticRenderersStale, false)) RebuildStaticRenderers();
+    if (std::exchange(m_Cell, cell) == cell) return;
+    m_IsSeenFromCell.assign(m_PVSObjectsArray.size(), false);
+    m_PVS->ForEachVisible(cell, [&](uint32_t index) {
+        if (index < m_IsSeenFromCell.size()) m_IsSeenFromCell[index] = true;
+    });
+}
+
+void Scene::Cull(CullingView view, std::vector<Renderer*>& visible) {
+    const int cell = m_PVS ? view.UsePVS(*m_PVS) : -1;
+    GetWatchersOfBounds().Walk([&](VisibilityWatcher* watcher) { watcher->CullBounds(view); });
+    if (m_PVS) LookFromCell(cell);
+    const auto isSeen = [&](const CullRecord& record) {
+        if (cell < 0 || record.staticIndex < 0) return view.Sees(record.bounds, record.layerMask);
+        return m_IsSeenFromCell[static_cast<size_t>(record.staticIndex)] &&
+               view.Contains(record.bounds, record.layerMask);
+    };
+
     const size_t first = visible.size();
     m_Renderers.Walk([&](CullRecord record) {
         if (record.isStale) record = Refresh(*record.renderer);
-        if (record.layerMask & cullingMask && AABBInsideFrustum(record.bounds, frustum))
-            visible.push_back(record.renderer);
+        if (isSeen(record)) visible.push_back(record.renderer);
     });
     bool hasWokenWatcher = false;
     for (Renderer* renderer : std::span(visible).subspan(first)) {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Runtime/BaseClasses/GameManager.h"
-#include "Runtime/Math/Plane.h"
+#include "Runtime/Meshes/CullingView.h"
 #include "Runtime/Meshes/Renderer.h"
 
 namespace Nuvak {
@@ -20,22 +20,27 @@ public:
     /// Its bounds or its layer.
     void RendererChanged(Renderer& renderer);
 
-    /// Adds the renderers of some layers whose boxes reach into a frustum to `visible`, and makes them visible. Scripts
-    /// run, so some may be hidden or deleted again by the end: the caller keeps deleted objects.
-    void Cull(const Frustum& frustum, uint32_t cullingMask, std::vector<Renderer*>& visible);
+    /// Adds the renderers that a view may show to `visible`, and makes them visible. Scripts run, so some may be hidden
+    /// or deleted again by the end: the caller keeps deleted objects.
+    void Cull(CullingView view, std::vector<Renderer*>& visible);
     /// Between two frames: what no camera has seen since the last call becomes invisible.
     void EndFrameVisibility();
     /// Everything becomes invisible.
     void ReleaseAllVisibilityNodes();
+
+    void Awake(AwakeMode mode) override;
 
 private:
     struct CullRecord {
         Renderer* renderer;
         AABB bounds = {};
         uint32_t layerMask = 0; // 0 while the bounds aren't finite
+        int staticIndex = -1;   // in m_PVSObjectsArray; -1 for what may move
         bool isStale = true;
     };
 
+    void RebuildStaticRenderers();
+    void LookFromCell(int cell);
     CullRecord Refresh(Renderer& renderer);
     void MakeVisible(Renderer& renderer);
     void MakeInvisible(Renderer& renderer);
@@ -46,6 +51,10 @@ private:
     // Which renderers can be seen from where, when a level has worked that out ahead.
     std::vector<uint8_t> m_PVSData;
     std::vector<PPtr<Renderer>> m_PVSObjectsArray;
+    std::optional<PVSData> m_PVS;
+    bool m_AreStaticRenderersStale = false;
+    int m_Cell = -1;                    // that a camera stood in last
+    std::vector<bool> m_IsSeenFromCell; // by static index
 };
 
 } // namespace Nuvak

@@ -142,13 +142,16 @@ private:
     int m_Attempt = 0; // counts the runs tried, so that nothing has to be cleared between them
 };
 
-} // namespace
-
-int CountTrianglesInStrip(std::span<const uint16_t> strip) {
+template <class Index> int CountTriangles(std::span<const Index> strip) {
     int count = 0;
     for (size_t i = 0; i + 2 < strip.size(); ++i) count += IsTriangle(&strip[i]);
     return count;
 }
+
+} // namespace
+
+int CountTrianglesInStrip(std::span<const uint16_t> strip) { return CountTriangles(strip); }
+int CountTrianglesInStrip32(std::span<const uint32_t> strip) { return CountTriangles(strip); }
 
 void StripToTriangles(std::span<const uint16_t> strip, std::vector<uint32_t>& triangles) {
     for (size_t i = 0; i + 2 < strip.size(); ++i) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 int CountTrianglesInStrip(std::span<const uint16_t> strip);
+int CountTrianglesInStrip32(std::span<const uint32_t> strip);
 
 /// Appends the triangles as a list, all turning as the first does.
 void StripToTriangles(std::span<const uint16_t> strip, std::vector<uint32_t>& triangles);

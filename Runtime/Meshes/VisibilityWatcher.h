@@ -3,10 +3,8 @@
 #pragma once
 
 #include "Runtime/BaseClasses/WalkedList.h"
-#include "Runtime/Math/Plane.h"
 
-#include <cstdint>
-
+class CullingView;
 class Renderer;
 
 class VisibilityWatcher {
@@ -16,7 +14,7 @@ public:
     virtual void DetachRenderer(Renderer& renderer) = 0;
 
     // From the scene, while it stands in GetWatchersOfBounds.
-    virtual void CullBounds(const Frustum& frustum, uint32_t cullingMask) = 0;
+    virtual void CullBounds(const CullingView& view) = 0;
     virtual void EndFrameVisibility() = 0;
 
 protected:

@@ -1,17 +1,9 @@
 // A row of points as a band that faces the camera. Its texture runs along it once.
 #pragma once
 
+#include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Math/AABB.h"
 #include "Runtime/Particles/CameraSpace.h"
-
-struct StripVertex {
-    static constexpr uint32_t kChannels = ChannelMask(kChannelVertex, kChannelColor, kChannelTexCoord0);
-
-    Vector3f position;
-    ColorRGBA32 color;
-    Vector2f uv;
-};
-static_assert(sizeof(StripVertex) == GetVertexStride(StripVertex::kChannels));
 
 struct StripWidths {
     float start = 1, end = 1;
@@ -25,7 +17,7 @@ struct StripWidths {
 /// Writes two vertices for each of at least two points. `getPoint` takes an index and answers in the camera's space;
 /// `getColor` takes the way along the band, from 0 to 1.
 void BuildCameraFacingStrip(size_t count, const auto& getPoint, StripWidths widths, const auto& getColor,
-                            StripVertex* vertex) {
+                            ColoredVertex* vertex) {
     Vector3f next = getPoint(0), direction;
     for (size_t i = 0; i < count; ++i) {
         const Vector3f point = next;
@@ -47,7 +39,7 @@ void DrawCameraFacingStrip(size_t count, const auto& getPoint, StripWidths width
     if (count < 2) return;
     const Matrix4x4f view = GetGfxDevice().GetViewMatrix();
     const auto getPointInView = [&](size_t i) { return TransformPoint3x4(view, getPoint(i)); };
-    DrawInCameraSpace<StripVertex>(kChunkTriangleStrip, count * 2, channels, [&](StripVertex* vertices) {
+    DrawInCameraSpace<ColoredVertex>(kChunkTriangleStrip, count * 2, channels, [&](ColoredVertex* vertices) {
         BuildCameraFacingStrip(count, getPointInView, widths, getColor, vertices);
     });
 }

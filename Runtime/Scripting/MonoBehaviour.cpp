@@ -215,6 +215,11 @@ void MonoBehaviour::CallOnRenderObject() {
     if (IsRegistered()) GuardScriptCall(this, "OnRenderObject", [&] { m_Class->OnRenderObject(*m_Script); });
 }
 
+void MonoBehaviour::CallOnRenderImage(RenderTexture* source, RenderTexture* destination) {
+    const KeepDeletedObjects keep;
+    GuardScriptCall(this, "OnRenderImage", [&] { m_Class->OnRenderImage(*m_Script, source, destination); });
+}
+
 bool MonoBehaviour::CallMethodByName(std::string_view name, const ScriptArgument& argument) {
     const NamedScriptMethod* method = m_Life == kAwake ? m_Class->LookUpMethodByName(name) : nullptr;
     if (!method || !argument.Fits(method->parameter)) return false;

@@ -9,6 +9,7 @@
 
 #include <memory>
 
+class RenderTexture;
 class Script;
 class ScriptArgument;
 struct ScriptClass;
@@ -47,6 +48,8 @@ public:
 
     /// For those in the list of that message.
     void CallOnRenderObject();
+    /// For the camera beside a registered script that has the method.
+    void CallOnRenderImage(RenderTexture* source, RenderTexture* destination);
     /// Calls a method that the script class lists as called by name. False when it lists none of that name.
     bool CallMethodByName(std::string_view name, const ScriptArgument& argument);
 

@@ -1,21 +1,7 @@
 #include "Runtime/Settings/PlayerSettings.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
-
-namespace {
-
-/// Which shapes of screens the product is made for. Nothing here asks.
-struct AspectRatios {
-    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
-        for (const char* ratio : {"4:3", "5:4", "16:10", "16:9", "Others"}) {
-            bool isSupported = true;
-            transfer.Transfer(isSupported, ratio);
-        }
-        transfer.Align();
-    }
-};
-
-} // namespace
+#include "Runtime/Utilities/LogReporter.h"
 
 ScreenOrientation PlayerSettings::GetDefaultOrientation() const {
     switch (m_DefaultOrientation) {
@@ -34,49 +20,57 @@ bool PlayerSettings::IsOrientationAllowed(ScreenOrientation orientation) const {
     case kScreenPortraitUpsideDown: return m_AllowPortraitUpsideDown;
     case kScreenLandscapeLeft: return m_AllowLandscapeLeft;
     case kScreenLandscapeRight: return m_AllowLandscapeRight;
-    default: return false;
+    default: ReportMessage("orientation out of range"); return false;
     }
 }
 
-template <class TransferFunction> void PlayerSettings::Transfer(TransferFunction& transfer) {
-    // Files carry settings for other players too, at these places.
-    const auto unused = [&](auto value, const char* name) { transfer.Transfer(value, name); };
+void PlayerSettings::CheckConsistency() {
+    Super::CheckConsistency();
+    m_RenderingPath = std::clamp(m_RenderingPath, 0, 2);
+}
 
+template <class TransferFunction> void PlayerSettings::AspectRatios::Transfer(TransferFunction& transfer) {
+    for (bool* next = isSupported; const char* ratio : {"4:3", "5:4", "16:10", "16:9", "Others"})
+        transfer.Transfer(*next++, ratio);
+    transfer.Align();
+}
+
+template <class TransferFunction> void PlayerSettings::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.SetVersion(2);
-    unused(false, "AndroidProfiler");
+    transfer.Transfer(m_AndroidProfiler, "AndroidProfiler");
     transfer.Align();
     transfer.Transfer(m_DefaultOrientation, "defaultScreenOrientation");
-    unused(2, "targetDevice");
+    transfer.Transfer(m_TargetDevice, "targetDevice");
     transfer.Transfer(m_Platform, "targetPlatform");
-    unused(0, "targetResolution");
+    transfer.Transfer(m_TargetResolution, "targetResolution");
     transfer.Align();
-    unused(std::string(), "companyName");
+    transfer.Transfer(m_CompanyName, "companyName");
     transfer.Transfer(m_ProductName, "productName");
-    unused(std::string(), "reservedText");
+    transfer.Transfer(m_ReservedText, "reservedText");
     transfer.Transfer(m_ScreenWidth, "defaultScreenWidth");
     transfer.Transfer(m_ScreenHeight, "defaultScreenHeight");
-    unused(600, "defaultScreenWidthWeb");
-    unused(450, "defaultScreenHeightWeb");
-    unused(1, "m_RenderingPath");
-    unused(1, "displayResolutionDialog");
+    transfer.Transfer(m_DefaultScreenWidthWeb, "defaultScreenWidthWeb");
+    transfer.Transfer(m_DefaultScreenHeightWeb, "defaultScreenHeightWeb");
+    transfer.Transfer(m_RenderingPath, "m_RenderingPath");
+    transfer.Transfer(m_DisplayResolutionDialog, "displayResolutionDialog");
     transfer.Transfer(m_AllowPortrait, "allowedAutorotateToPortrait");
     transfer.Transfer(m_AllowPortraitUpsideDown, "allowedAutorotateToPortraitUpsideDown");
     transfer.Transfer(m_AllowLandscapeRight, "allowedAutorotateToLandscapeRight");
     transfer.Transfer(m_AllowLandscapeLeft, "allowedAutorotateToLandscapeLeft");
-    unused(true, "useOSAutorotation");
-    unused(false, "use32BitDisplayBuffer");
+    transfer.Transfer(m_UseOSAutorotation, "useOSAutorotation");
+    transfer.Transfer(m_Use32BitDisplayBuffer, "use32BitDisplayBuffer");
     transfer.Align();
-    unused(false, "defaultIsFullScreen");
-    unused(false, "useAlphaInDashboard");
+    transfer.Transfer(m_DefaultIsFullScreen, "defaultIsFullScreen");
+    transfer.Transfer(m_UseAlphaInDashboard, "useAlphaInDashboard");
     transfer.Transfer(m_RunInBackground, "runInBackground");
-    unused(false, "captureSingleScreen");
-    unused(false, "Override IPod Music");
-    unused(true, "usePlayerLog");
-    unused(false, "reservedFlag");
-    unused(true, "xboxSkinOnGPU");
+    transfer.Transfer(m_CaptureSingleScreen, "captureSingleScreen");
+    transfer.Transfer(m_OverrideIPodMusic, "Override IPod Music");
+    transfer.Transfer(m_UsePlayerLog, "usePlayerLog");
+    transfer.Transfer(m_ReservedFlag, "reservedFlag");
+    transfer.Transfer(m_XboxSkinOnGPU, "xboxSkinOnGPU");
     transfer.Align();
-    unused(AspectRatios(), "m_SupportedAspectRatios");
+    transfer.Transfer(m_SupportedAspectRatios, "m_SupportedAspectRatios");
     transfer.Transfer(m_MinimumScreenWidth, "minimumScreenWidth");
     transfer.Transfer(m_MinimumScreenHeight, "minimumScreenHeight");
     transfer.Transfer(m_Icon, "icon");

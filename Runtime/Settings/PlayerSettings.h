@@ -21,14 +21,27 @@ public:
     /// A readable texture that stands for the window on the desktop, or null.
     Object* GetIcon() const { return m_Icon; }
     ScreenOrientation GetDefaultOrientation() const;
-    /// False for what isn't one of the four orientations.
+    /// False, with a report, for what isn't one of the four orientations.
     bool IsOrientationAllowed(ScreenOrientation orientation) const;
 
     /// Whether the game goes on while the user does something else.
     bool GetRunInBackground() const { return m_RunInBackground; }
     void SetRunInBackground(bool runInBackground) { m_RunInBackground = runInBackground; }
 
+    // What a phone's player would ask.
+    int GetTargetResolution() const { return m_TargetResolution; }
+    bool GetUseOSAutorotation() const { return m_UseOSAutorotation; }
+    bool GetUse32BitDisplayBuffer() const { return m_Use32BitDisplayBuffer; }
+
+    void CheckConsistency() override;
+
 private:
+    /// Which shapes of screens the product is made for.
+    struct AspectRatios {
+        bool isSupported[5] = {true, true, true, true, true};
+        template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    };
+
     std::string m_ProductName;
     int m_Platform = 8;
     int m_ScreenWidth = 1024;
@@ -43,4 +56,25 @@ private:
     bool m_AllowLandscapeRight = true;
     bool m_AllowLandscapeLeft = true;
     bool m_RunInBackground = false;
+
+    // Files carry settings for other players too. They are only kept.
+    bool m_AndroidProfiler = false;
+    int m_TargetDevice = 2;
+    int m_TargetResolution = 0;
+    std::string m_CompanyName;
+    std::string m_ReservedText;
+    int m_DefaultScreenWidthWeb = 600;
+    int m_DefaultScreenHeightWeb = 450;
+    int m_RenderingPath = 1;
+    int m_DisplayResolutionDialog = 1;
+    bool m_UseOSAutorotation = true;
+    bool m_Use32BitDisplayBuffer = false;
+    bool m_DefaultIsFullScreen = false;
+    bool m_UseAlphaInDashboard = false;
+    bool m_CaptureSingleScreen = false;
+    bool m_OverrideIPodMusic = false;
+    bool m_UsePlayerLog = true;
+    bool m_ReservedFlag = false;
+    bool m_XboxSkinOnGPU = true;
+    AspectRatios m_SupportedAspectRatios;
 };

@@ -1,6 +1,8 @@
 // What the game knows of its screen.
 #pragma once
 
+#include "Platform/Window.h"
+
 /// How the picture stands on the device, as scripts see it.
 enum ScreenOrientation : int {
     kScreenOrientationUnknown,
@@ -32,18 +34,21 @@ public:
     ScreenOrientation GetRequestedOrientation() const { return m_RequestedOrientation; }
 
     bool IsWide() const { return m_Width >= m_Height; }
-    /// How the device is held: as the picture stands, if the window's shape agrees. Else a wide window has its top to
-    /// the left, and a high one is upright.
-    ScreenOrientation GetDeviceOrientation() const {
-        if (IsLandscape(m_Orientation) == IsWide()) return m_Orientation;
-        return IsWide() ? kScreenLandscapeLeft : kScreenPortrait;
+    /// How the device is held. Until it is turned that is as the picture stands, if the window's shape agrees; else a
+    /// wide window has its top to the left, and a high one is upright.
+    DeviceOrientation GetDeviceOrientation() const {
+        if (m_TurnedTo != kOrientationUnknown) return m_TurnedTo;
+        if (IsLandscape(m_Orientation) == IsWide()) return static_cast<DeviceOrientation>(m_Orientation);
+        return IsWide() ? kLandscapeLeft : kPortrait;
     }
+    void TurnDevice(DeviceOrientation orientation) { m_TurnedTo = orientation; }
 
 private:
     int m_Width = 0;
     int m_Height = 0;
     ScreenOrientation m_Orientation = kScreenPortrait;
     ScreenOrientation m_RequestedOrientation = kScreenOrientationUnknown;
+    DeviceOrientation m_TurnedTo = kOrientationUnknown;
 };
 
 ScreenManager& GetScreenManager();

@@ -35,8 +35,7 @@ const VertexChannelBindings* GrabPass::ApplyPass(const PropertySheet&) const {
 
     // From -1 to 1 on the screen to 0 to 1 in the texture.
     const Matrix4x4f toTexture = Matrix4x4f().SetScale({0.5f, 0.5f, 0.5f}).SetPosition({0.5f, 0.5f, 0.5f});
-    TexEnv& environment = GetGlobalShaderValues().sheet.textures[name];
-    environment.SetTexture(grab->GetSampledTexture());
+    TexEnv& environment = SetGlobalTexture(grab, name);
     environment.SetMatrix(toTexture * device.GetProjectionMatrix());
     environment.texGen = kTexGenEyeLinear;
     return nullptr;

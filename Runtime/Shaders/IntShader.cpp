@@ -1,5 +1,6 @@
 #include "Runtime/Shaders/IntShader.h"
 
+#include "Runtime/Shaders/GpuProgram.h"
 #include "Runtime/Shaders/GrabPass.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
@@ -70,6 +71,7 @@ private:
     }
 
     bool AddPass(const ParserPass& parsed, SubShader& subShader) {
+        for (const std::string& text : parsed.programTexts) CheckGpuProgram(text, m_Errors);
         subShader.passes.push_back(std::make_shared<DrawPass>(parsed, m_Shader->defaults));
         return true;
     }

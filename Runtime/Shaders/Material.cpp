@@ -119,8 +119,7 @@ void Material::SetFloat(FastPropertyName name, float value) {
 }
 
 ColorRGBAf Material::GetColor(FastPropertyName name) {
-    const Vector4f* const value = GetSheet().vectors.Find(name);
-    return value ? ToColor(*value) : ColorRGBAf{0, 0, 0, 0};
+    return ToColor(GetSheet().FindVector(name).value_or(Vector4f()));
 }
 
 void Material::SetColor(FastPropertyName name, const ColorRGBAf& color) {

@@ -18,7 +18,27 @@ void PropertySheet::SetTexture(FastPropertyName name, std::shared_ptr<const Samp
 }
 
 bool PropertySheet::HasProperty(FastPropertyName name) const {
-    return floats.Find(name) || vectors.Find(name) || matrices.Find(name) || textures.Find(name);
+    return floats.Find(name) || matrices.Find(name) || textures.Find(name) || FindVector(name);
+}
+
+std::optional<Vector4f> PropertySheet::FindVector(FastPropertyName name) const {
+    if (const Vector4f* const value = vectors.Find(name)) return *value;
+
+    const std::string_view text = name.GetName();
+    const auto findTexture = [&](std::string_view suffix) -> const TexEnv* {
+        if (!text.ends_with(suffix)) return nullptr;
+        return textures.Find(FastPropertyName(text.substr(0, text.size() - suffix.size())));
+    };
+    if (const TexEnv* const environment = findTexture("_ST")) {
+        const TexturePlacement& placement = environment->GetPlacement();
+        return Vector4f{placement.scale.x, placement.scale.y, placement.offset.x, placement.offset.y};
+    }
+    if (const TexEnv* const environment = findTexture("_TexelSize")) {
+        const SampledTexture texture = environment->GetTexture() ? *environment->GetTexture() : SampledTexture();
+        const auto width = static_cast<float>(texture.width), height = static_cast<float>(texture.height);
+        return Vector4f{1 / width, 1 / height, width, height};
+    }
+    return std::nullopt;
 }
 
 float PropertySheet::LookUpFloat(FastPropertyName name) const {
@@ -29,9 +49,9 @@ float PropertySheet::LookUpFloat(FastPropertyName name) const {
 }
 
 Vector4f PropertySheet::LookUpVector(FastPropertyName name) const {
-    const Vector4f* const own = name.IsBuiltinVector() ? nullptr : vectors.Find(name);
-    const Vector4f* const value = own ? own : GetGlobalShaderValues().sheet.vectors.Find(name);
-    return value ? *value : Vector4f();
+    if (!name.IsBuiltinVector())
+        if (const std::optional<Vector4f> own = FindVector(name)) return *own;
+    return GetGlobalShaderValues().sheet.FindVector(name).value_or(Vector4f());
 }
 
 const Matrix4x4f& PropertySheet::LookUpMatrix(FastPropertyName name) const {
@@ -58,10 +78,16 @@ GlobalShaderValues& GetGlobalShaderValues() {
     return values;
 }
 
+TexEnv& SetGlobalTexture(const Texture* texture, FastPropertyName name) {
+    TexEnv& environment = GetGlobalShaderValues().sheet.textures[name];
+    environment.SetTexture(texture ? texture->GetSampledTexture() : nullptr);
+    environment.SetPlacement({});
+    return environment;
+}
+
 void Initialize() {
     InitBuiltinTextures();
-    for (const auto& [name, texture] : GetBuiltinTextures())
-        GetGlobalShaderValues().sheet.SetTexture(FastPropertyName(name), texture->GetSampledTexture());
+    for (const auto& [name, texture] : GetBuiltinTextures()) SetGlobalTexture(texture, FastPropertyName(name));
 }
 
 void Cleanup() {

@@ -10,8 +10,11 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
+
+class Texture;
 
 namespace Lumora {
 
@@ -49,6 +52,9 @@ struct PropertySheet {
     /// A texture of another dimension than the property's is reported, and set all the same.
     void SetTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture);
     bool HasProperty(FastPropertyName name) const;
+    /// Each texture brings two vectors along: "_MainTex_ST" is its scale and offset, and "_MainTex_TexelSize" the size
+    /// of a pixel in it, followed by its own size in pixels.
+    std::optional<Vector4f> FindVector(FastPropertyName name) const;
 
     // What drawing with this sheet sees: the global value for a built-in name, else the sheet's own, else the global
     // one, else zero, the identity, or an environment without a texture.
@@ -72,6 +78,8 @@ struct GlobalShaderValues {
     FogMode fogMode = kFogDisabled; ///< Of the scene; a pass can have its own.
 };
 GlobalShaderValues& GetGlobalShaderValues();
+/// Shows a texture, or none, to all materials that lack the property. Its placement is reset.
+TexEnv& SetGlobalTexture(const Texture* texture, FastPropertyName name);
 
 /// Makes the built-in textures known to shaders. Runs before anything is drawn.
 void Initialize();

@@ -255,6 +255,7 @@ private:
         while (Accept(TokenKind::SetTexture)) pass.stages.push_back(ReadStage());
         Expect('}');
         pass.hasPrograms = m_HasVertexProgram || m_HasFragmentProgram;
+        pass.programTexts = std::exchange(m_ProgramTexts, {});
         return pass;
     }
 
@@ -471,6 +472,7 @@ private:
         while (Accept(TokenKind::SubProgram)) {
             Accept(TokenKind::String);
             Expect('{');
+            m_ProgramTexts.emplace_back();
             while (!Accept('}')) ReadProgramStatement();
         }
         if (type == "vp")
@@ -489,8 +491,11 @@ private:
     }
 
     void ReadProgramStatement() {
+        if (m_Next->kind == TokenKind::String) {
+            m_ProgramTexts.back() = ExpectString();
+            return;
+        }
         switch ((m_Next++)->kind) {
-        case TokenKind::String: break;
         case TokenKind::Bind:
             Expect(TokenKind::String);
             Expect(TokenKind::ChannelInput);
@@ -530,6 +535,7 @@ private:
     // Whether the current pass has such GPU programs.
     bool m_HasVertexProgram = false;
     bool m_HasFragmentProgram = false;
+    std::vector<std::string> m_ProgramTexts;
 };
 
 } // namespace

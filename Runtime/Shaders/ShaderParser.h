@@ -33,6 +33,7 @@ struct ParserPass {
     PassState state;
     std::vector<PassStage> stages;
     bool hasPrograms = false; // GPU programs, which the device can't run
+    std::vector<std::string> programTexts = {};
 };
 
 /// Stands for the passes of that name in another shader: "Shader/NAME".

@@ -3,10 +3,15 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/Text.h"
 
-bool TextAsset::SetScript(std::string_view text) {
+void TextAsset::SetScriptText(std::string_view text, bool keepAsIs) {
     m_Script = text;
     std::vector<uint16_t> units;
-    if (!UTF8ToUTF16String(text, units)) std::erase_if(m_Script, [](char c) { return static_cast<uint8_t>(c) > 126; });
+    if (!keepAsIs && !UTF8ToUTF16String(text, units))
+        std::erase_if(m_Script, [](char c) { return static_cast<uint8_t>(c) > 126; });
+}
+
+bool TextAsset::SetScript(std::string_view text) {
+    SetScriptText(text, false);
     return true;
 }
 

@@ -11,11 +11,10 @@ public:
     std::string GetText() const { return m_Script; }
     std::vector<uint8_t> GetBytes() const { return {m_Script.begin(), m_Script.end()}; }
 
-    /// Takes the text as it is when it's well-formed UTF-8, else without its bytes above 126. False when the text is of
-    /// no use to the class.
+    /// A text that isn't well-formed UTF-8 loses its bytes above 126, unless it is to be kept as it is.
+    void SetScriptText(std::string_view text, bool keepAsIs);
+    /// False when the text is of no use to the class.
     virtual bool SetScript(std::string_view text);
-    /// For what is no text.
-    void SetBytes(std::string bytes) { m_Script = std::move(bytes); }
 
 protected:
     std::string m_Script;

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Shaders/Material.h"
+#include "Runtime/Text/TextMesh.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -101,12 +102,17 @@ void Font::ResetDynamicTexture() {
     texture->UploadTexture();
 }
 
+static void RebuildTextMeshes() {
+    for (TextMesh* text : FindAllObjects<TextMesh>()) text->ApplyToMesh();
+}
+
 void Font::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_KerningByIndex.clear();
     for (const auto& [code, factor] : m_PerCharacterKerning)
         m_KerningByIndex.emplace(static_cast<int>(int64_t{code} - m_AsciiStartOffset), factor);
     CacheRects();
+    if (!(mode & kAwakeLoaded)) RebuildTextMeshes();
     if (m_ConvertCase != kDynamicFont) return;
 
     if (m_FontNames.empty()) {

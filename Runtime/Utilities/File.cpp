@@ -16,6 +16,7 @@
 
 bool File::Open(const std::string& path, FileMode mode, bool silent) {
     Close();
+    m_Path = path;
     constexpr int kFlags[] = {O_RDONLY, O_WRONLY | O_CREAT | O_TRUNC, O_RDWR, O_WRONLY | O_CREAT | O_APPEND};
     m_Descriptor = open(MakeAbsolutePath(path).c_str(), kFlags[static_cast<int>(mode)] | O_CLOEXEC, 0666);
     if (IsOpen()) return true;
@@ -31,7 +32,7 @@ bool File::OpenWithRetries(const std::string& path, FileMode mode) {
 }
 
 void File::Close() {
-    if (IsOpen()) close(m_Descriptor);
+    if (IsOpen() && close(m_Descriptor) != 0) ReportMessage("Closing file " + m_Path);
     m_Descriptor = -1;
     m_Position = 0;
 }

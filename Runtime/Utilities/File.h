@@ -45,6 +45,7 @@ public:
 private:
     friend class MappedFile;
 
+    std::string m_Path;
     int m_Descriptor = -1;
     int64_t m_Position = 0; // where the last operation ended
 };

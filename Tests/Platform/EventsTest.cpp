@@ -36,6 +36,7 @@ struct EventWriter {
     }
     void operator()(const WindowSizeEvent& event) { text << "size " << event.width << ' ' << event.height; }
     void operator()(const ExposeEvent&) { text << "expose"; }
+    void operator()(const TurnEvent&) { text << "turn"; }
     void operator()(const PauseEvent&) { text << "pause"; }
     void operator()(const ResumeEvent&) { text << "resume"; }
     void operator()(const QuitEvent&) { text << "quit"; }
@@ -198,6 +199,8 @@ TEST(EventFile, NamesTheOddLine) {
         {"2 pause", "the line before is of a later frame"},
         {"5", "it ends too early"},
         {"5 jump", "there is no event 'jump'"},
+        {"5 turn over", "the device can't be turned 'over'"},
+        {"5 turn face-up now", "'now' is too much"},
         {"5 pause now", "'now' is too much"},
         {"5 touch 0 down 5", "it ends too early"},
         {"5 touch 0 down 5 1e9", "'1e9' is out of range"},

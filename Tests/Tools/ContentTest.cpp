@@ -10,6 +10,7 @@
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Scripting/Ref.h"
+#include "Runtime/Shaders/TextAsset.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tests/Damage.h"
@@ -50,11 +51,11 @@ IMPLEMENT_SCRIPT(ContentTestLever, RequiresComponent<Transform>)
 
 namespace {
 
-// Two classes of the table that no player has stand in for those that come, with a field of every kind.
+// Two classes with a field of every kind. They borrow the names of two that nobody registers.
 
 /// An asset.
-class SubstanceArchive : public NamedObject {
-    DECLARE_CLASS(SubstanceArchive, NamedObject)
+class CGProgram : public TextAsset {
+    DECLARE_CLASS(CGProgram, TextAsset)
 public:
     std::vector<uint8_t> m_Bytes;
     PPtr<NamedObject> m_Next;
@@ -88,11 +89,11 @@ public:
     ColorRGBAf m_Glow;
     PPtr<Transform> m_End;
     std::vector<PPtr<Nuvak::Component>> m_Neighbours;
-    PPtr<SubstanceArchive> m_Archive;
+    PPtr<CGProgram> m_Archive;
     PPtr<GameObject> m_Model;
 };
 
-template <class TransferFunction> void SubstanceArchive::Transfer(TransferFunction& transfer) {
+template <class TransferFunction> void CGProgram::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.Transfer(m_Bytes, "m_Bytes");
     transfer.Transfer(m_Next, "m_Next");
@@ -114,14 +115,14 @@ template <class TransferFunction> void Pipeline::Transfer(TransferFunction& tran
     transfer.Transfer(m_Model, "m_Model");
 }
 
-IMPLEMENT_CLASS(SubstanceArchive)
+IMPLEMENT_CLASS(CGProgram)
 IMPLEMENT_CLASS(Pipeline)
 
 /// A Content folder and the Data folder that it becomes.
 class Content : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        RegisterClass<SubstanceArchive>();
+        RegisterClass<CGProgram>();
         RegisterClass<Pipeline>();
         RegisterTestScripts<ContentTestLever>();
     }
@@ -433,16 +434,16 @@ protected:
 )");
         WriteText("Prefabs/Tower.yaml",
                   "Tower: {children: [Bell: {components: [Pipeline: {m_Archive: Textures/Mud}]}]}");
-        WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAEC}");
-        WriteText("Textures/Ice.yaml", "SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}");
-        WriteText("Textures/Unused.yaml", "SubstanceArchive: {}");
+        WriteText("Textures/Mud.yaml", "CGProgram: {m_Bytes: AAEC}");
+        WriteText("Textures/Ice.yaml", "CGProgram: {m_Name: Thin ice, m_Next: Textures/Mud}");
+        WriteText("Textures/Unused.yaml", "CGProgram: {}");
     }
 };
 
 TEST_F(SharedContent, AssetsLieInTheFileOfTheLowestLevelThatUsesThem) {
     EXPECT_THAT(Build(), IsEmpty());
     EXPECT_EQ(Print("sharedassets0.assets"), R"(--- # Textures/Mud
-SubstanceArchive: {m_Bytes: AAEC}
+CGProgram: {m_Bytes: AAEC}
 --- # Prefabs/Tower
 Tower:
   children:
@@ -451,7 +452,7 @@ Tower:
           - Pipeline: {m_Archive: Textures/Mud}
 )");
     EXPECT_EQ(Print("sharedassets1.assets"), R"(--- # Textures/Ice
-SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
+CGProgram: {m_Name: Thin ice, m_Next: Textures/Mud}
 )");
     EXPECT_EQ(Print("level0"), "--- # Levels/B\n" + ReadData("../Content/Levels/B.yaml"));
 
@@ -463,7 +464,7 @@ SubstanceArchive: {m_Name: Thin ice, m_Next: Textures/Mud}
     EXPECT_EQ(well->m_End->GetName(), "Bell");
     EXPECT_EQ(well->m_Archive->GetName(), "Thin ice");
     EXPECT_EQ(well->m_Archive->m_Next->GetName(), "Mud");
-    EXPECT_EQ(DynamicCast<SubstanceArchive>(well->m_Archive->m_Next.Get())->m_Bytes, std::vector<uint8_t>({0, 1, 2}));
+    EXPECT_EQ(DynamicCast<CGProgram>(well->m_Archive->m_Next.Get())->m_Bytes, std::vector<uint8_t>({0, 1, 2}));
     SetCurrentDirectory("");
 }
 
@@ -524,8 +525,8 @@ TEST_F(Content, FreshObjectsOfEveryClassHaveTheirDefaults) {
 /// What a test importer makes of a file: an archive of its bytes that leads to a second one.
 static std::vector<Object*> ImportArchives(const ImportedFile& file) {
     if (file.bytes.empty()) throw ImportError("This archive is empty.");
-    auto* archive = CreateObject<SubstanceArchive>();
-    auto* next = CreateObject<SubstanceArchive>();
+    auto* archive = CreateObject<CGProgram>();
+    auto* next = CreateObject<CGProgram>();
     archive->m_Bytes.assign(file.bytes.begin(), file.bytes.end());
     archive->m_Next = next;
     return {archive, next};
@@ -556,11 +557,11 @@ TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
     GetImporters().push_back({"arc", &ImportArchives});
     WriteText("Levels/A.yaml", "objects: [Well: {components: [Pipeline: {m_Archive: Textures/Mud}]}]");
     WriteText("Textures/Mud.arc", "abc");
-    WriteText("Textures/Mud.yaml", "[SubstanceArchive, SubstanceArchive: {m_Name: Second, m_Bytes: AA==}]");
+    WriteText("Textures/Mud.yaml", "[CGProgram, CGProgram: {m_Name: Second, m_Bytes: AA==}]");
     EXPECT_THAT(Build(), IsEmpty());
     EXPECT_EQ(Print("sharedassets0.assets"), R"(--- # Textures/Mud
-- SubstanceArchive: {m_Bytes: YWJj, m_Next: .:SubstanceArchive#2}
-- SubstanceArchive: {m_Name: Second, m_Bytes: AA==}
+- CGProgram: {m_Bytes: YWJj, m_Next: .:CGProgram#2}
+- CGProgram: {m_Name: Second, m_Bytes: AA==}
 )");
 
     WriteText("Textures/Mud.arc", "");
@@ -571,7 +572,7 @@ TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
 
 TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
     WriteText("Prefabs/Tower.yaml", "Tower: {children: [Bell]}");
-    WriteText("Textures/Mud.yaml", "SubstanceArchive: {}");
+    WriteText("Textures/Mud.yaml", "CGProgram: {}");
     struct {
         std::string well, message;
     } const cases[] = {
@@ -592,7 +593,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Transform: {m_Father: /Well}]", "'m_Father' follows from where the object stands."},
         // Classes
         {"components: [Pipelin]", "There is no class of components 'Pipelin'. Did you mean 'Pipeline'?"},
-        {"components: [SubstanceArchive]", "There is no class of components 'SubstanceArchive'. Possible here: "},
+        {"components: [CGProgram]", "There is no class of components 'CGProgram'. Possible here: "},
         {"components: [Transform, Transform]", "'Well' has more than one Transform."},
         {"components: [ContentTestLever: {m_Script: Other}]", "'m_Script' follows from the name in front"},
         {"components: Pipeline", "Expected a list: lines that begin with '- '."},
@@ -608,7 +609,7 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Pipeline: {m_Archive: Textures/Mut}]",
          "There is no asset 'Textures/Mut'. Did you mean 'Textures/Mud'?"},
         {"components: [Pipeline: {m_Archive: Prefabs/Tower}]",
-         "'Tower' has no SubstanceArchive. Possible here: GameObject, Transform"},
+         "'Tower' has no CGProgram. Possible here: GameObject, Transform"},
         {"components: [Pipeline: {m_End: Levels/A/Well}]", "Only a level's own objects can point into it."},
         // Game objects
         {"layers: Water", "A game object has no 'layers'. Did you mean 'layer'?"},
@@ -651,7 +652,7 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     WriteText("Prefabs/Empty.yaml", "Empty: {children: [Inner: {prefab: Prefabs/Empty}]}");
     EXPECT_THAT(Build(), ElementsAre("Prefabs/Empty.yaml:1: The prefab 'Prefabs/Empty' stands within itself."));
     WriteText("Prefabs/Empty.yaml", "Empty");
-    WriteText("Textures/Mud.yaml", "SubstanceArchive: {m_Bytes: AAECAw}"); // though nothing uses it
+    WriteText("Textures/Mud.yaml", "CGProgram: {m_Bytes: AAECAw}"); // though nothing uses it
     EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64, found 'AAECAw'."));
     WriteText("Level/B.yaml", "");
     EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));

@@ -153,7 +153,7 @@ std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     LevelStore level = ReadLevel({text, noNames}, name);
     file.ReadOtherFile(level.Data, GetParentPath(file.path) + "/Pictures/" + name + ".jpg");
     auto* const asset = CreateObject<TextAsset>();
-    asset->SetBytes(level.ToBytes());
+    asset->SetScriptText(level.ToBytes(), true);
     return {asset};
 } catch (const RecipeMistake& mistake) {
     file.errors.Add(mistake.place, mistake.message);

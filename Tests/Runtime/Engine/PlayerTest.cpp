@@ -152,6 +152,32 @@ TEST_F(PlayerTest, FollowsOnlyOrientationsThatThereAreAndThatAreAllowed) {
     }
 }
 
+TEST_F(PlayerTest, AnAutomaticPictureTurnsWithTheDevice) {
+    StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+PlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, defaultScreenOrientation: Automatic,
+                 allowedAutorotateToPortraitUpsideDown: false}
+--- # Levels/First
+objects: [])");
+    const struct {
+        DeviceOrientation held;
+        ScreenOrientation picture;
+        int width;
+    } kTurns[] = {
+        {kLandscapeRight, kScreenLandscapeRight, 320},
+        {kFaceUp, kScreenLandscapeRight, 320},
+        {kPortraitUpsideDown, kScreenLandscapeRight, 320},
+        {kPortrait, kScreenPortrait, 240},
+    };
+    for (const auto& [held, picture, width] : kTurns) {
+        Send(TurnEvent{held});
+        RunFrames(2);
+        EXPECT_EQ(Input::GetDeviceOrientation(), held);
+        EXPECT_EQ(Screen::GetOrientation(), picture) << held;
+        EXPECT_EQ(Screen::GetWidth(), width) << held;
+    }
+}
+
 class PlayerWithAGuest : public PlayerWithActors {
 protected:
     void Start() {

@@ -115,3 +115,18 @@ TEST_F(RenderTextureTest, TemporaryTexturesAreLentAgainUntilTheyAreOld) {
     manager.Cleanup();
     EXPECT_EQ(FindAllObjects<RenderTexture>(), std::vector{foreign.get()});
 }
+
+TEST_F(RenderTextureTest, TemporaryCubesAreSquareAndNoSubstituteForFlatTextures) {
+    RenderBufferManager manager;
+    const auto borrow = [&](int width, int height, bool isCubemap) {
+        return manager.GetTempBuffer(width, height, kDepthBufferNone, kRenderTextureARGB32, isCubemap);
+    };
+    for (const auto& [width, height] : {std::pair(64, 32), {48, 48}, {-1, -1}})
+        EXPECT_FALSE(borrow(width, height, true));
+    RenderTexture* cube = borrow(64, 64, true);
+    EXPECT_EQ(cube->GetDimension(), kTextureDimensionCube);
+    manager.ReleaseTempBuffer(cube);
+    EXPECT_NE(borrow(64, 64, false), cube);
+    EXPECT_EQ(borrow(64, 64, true), cube);
+    manager.Cleanup();
+}

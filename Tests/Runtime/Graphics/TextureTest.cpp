@@ -3,6 +3,7 @@
 #include "Runtime/Graphics/BuiltinTextures.h"
 #include "Runtime/Graphics/Cubemap.h"
 #include "Runtime/Graphics/LightmapSettings.h"
+#include "Runtime/Graphics/Texture3D.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Graphics/GraphicsTest.h"
 
@@ -44,6 +45,17 @@ TEST(Cubemap, HasSixSquareFaces) {
     EXPECT_FALSE(cubemap->InitTexture(64, 32, TextureFormat::RGB24, false));
     EXPECT_FALSE(cubemap->InitTexture(64, 48, TextureFormat::RGB24, false));
     EXPECT_THAT(reported.messages, ElementsAre("Cubemap faces must be square", "Texture has non-power of two size"));
+}
+
+TEST(Texture3D, HasSidesThatArePowersOfTwoAndStaysInMemory) {
+    const Owned<Texture3D> volume(CreateObject<Texture3D>());
+    const ReportedMessages reported;
+    EXPECT_TRUE(volume->InitTexture(4, 8, TextureFormat::RGB24, false, 2));
+    EXPECT_FALSE(volume->InitTexture(4, 4, TextureFormat::RGB24, false, 3));
+    EXPECT_EQ(volume->GetImageCount(), 2);
+    volume->Awake(kAwakeLoaded);
+    EXPECT_THAT(reported.messages,
+                ElementsAre("Texture has non-power of two size", "3D textures are not supported by OpenGLES!"));
 }
 
 class BuiltinTexturesTest : public GraphicsTest {};

@@ -1,5 +1,6 @@
 #include "Runtime/Loading/BuiltinResources.h"
 
+#include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Shaders/ScriptMapper.h"
@@ -31,7 +32,9 @@ TEST_F(BuiltinResources, AreFoundByClassAndNameWhileThePlayerRuns) {
 
     const ReportedMessages reported;
     EXPECT_FALSE(GetBuiltinResource<Mesh>("Default-Diffuse.mat"));
-    EXPECT_FALSE(GetBuiltinResourceTable().GetResource(ClassNameToID("Texture2D"), "EscToExit_back.png"));
+    Object::DeleteObject(GetBuiltinResource<Texture2D>("EscToExit_back.png")); // as if the file lacked it
+    EXPECT_FALSE(GetBuiltinResource<Texture2D>("EscToExit_back.png"));
+    EXPECT_TRUE(GetBuiltinResource<Texture2D>("EscToExit_text.png"));
     StopPlayer();
     EXPECT_FALSE(GetBuiltinResource<Mesh>("Cube.fbx"));
     EXPECT_THAT(reported.messages,

@@ -162,3 +162,15 @@ TEST(RenderQueue, IsANameAndAnOffset) {
     };
     for (const auto& [text, number] : cases) EXPECT_EQ(ParseRenderQueue(text), number) << text;
 }
+
+TEST_F(ShaderBuilding, SaysOnceWhatIsWrongWithTheTextOfAProgram) {
+    const auto build = [&](const std::string& text) {
+        EXPECT_TRUE(Build("S", "SubShader { Pass { Program \"vp\" { SubProgram { \"" + text +
+                                   "\" } } } } SubShader { Pass {} }"));
+        return m_Messages;
+    };
+    EXPECT_THAT(build("!!GLES void main"), IsEmpty());
+    EXPECT_THAT(build(""), ElementsAre("Empty program string"));
+    EXPECT_THAT(build("some plain words"), ElementsAre("Unrecognized program string: some plain ..."));
+    EXPECT_THAT(build("some plain words"), IsEmpty());
+}

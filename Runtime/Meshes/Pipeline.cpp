@@ -1,0 +1,7 @@
+#include "Runtime/Meshes/Pipeline.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(Pipeline)

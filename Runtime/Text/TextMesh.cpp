@@ -1,0 +1,72 @@
+#include "Runtime/Text/TextMesh.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Meshes/MeshRenderer.h"
+
+Checked<Font> TextMesh::GetFont() const {
+    TextMeshBuilder builder;
+    builder.SetFont(m_Font);
+    return builder.GetFont();
+}
+
+TextMeshBuilder TextMesh::MakeBuilder(Font& font) const {
+    constexpr float kUnitsPerFontUnit = 0.1f;
+    TextMeshBuilder builder;
+    builder.SetFont(&font);
+    builder.SetText(m_Text);
+    builder.offsetZ = m_OffsetZ;
+    builder.alignment = m_Alignment;
+    builder.anchor = m_Anchor;
+    builder.lineSpacing = m_LineSpacing;
+    builder.characterSize = m_CharacterSize * (font.IsGridFont() ? 1 : kUnitsPerFontUnit);
+    builder.tabWidth = m_TabSize * font.GetSpaceWidth() * builder.characterSize;
+    builder.fontSize = m_FontSize;
+    builder.fontStyle = static_cast<uint32_t>(m_FontStyle);
+    return builder;
+}
+
+void TextMesh::ApplyToMesh() {
+    if (MeshRenderer* renderer = GetComponent<MeshRenderer>()) renderer->SetSharedMesh(&m_Mesh);
+    m_Mesh.Clear();
+    Font* font = GetFont();
+    if (!font) return;
+
+    const TextMeshBuilder builder = MakeBuilder(*font);
+    std::vector<TextVertex> vertices(builder.GetLength() * TextMeshBuilder::kVerticesPerCharacter);
+    std::vector<uint16_t> indices(builder.GetLength() * TextMeshBuilder::kIndicesPerCharacter);
+    const TextMeshBuilder::Filled filled = builder.FillMesh(vertices, indices);
+
+    std::vector<Vector3f> positions;
+    std::vector<Vector2f> uv;
+    for (const TextVertex& vertex : std::span(vertices).first(filled.vertexCount)) {
+        positions.push_back(vertex.position);
+        uv.push_back(vertex.uv);
+    }
+    indices.resize(filled.indexCount);
+    m_Mesh.SetVertices(positions);
+    m_Mesh.SetUv(uv);
+    m_Mesh.SetTriangles(std::vector<uint32_t>(indices.begin(), indices.end()));
+    m_Mesh.SetBounds(filled.bounds);
+}
+
+void TextMesh::Awake(AwakeMode mode) {
+    Super::Awake(mode);
+    if (IsActive()) ApplyToMesh();
+}
+
+template <class TransferFunction> void TextMesh::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(3);
+    transfer.Transfer(m_Text, "m_Text");
+    transfer.Transfer(m_OffsetZ, "m_OffsetZ");
+    transfer.Transfer(m_CharacterSize, "m_CharacterSize");
+    transfer.Transfer(m_LineSpacing, "m_LineSpacing");
+    transfer.Transfer(m_Anchor, "m_Anchor");
+    transfer.Transfer(m_Alignment, "m_Alignment");
+    transfer.Transfer(m_TabSize, "m_TabSize");
+    transfer.Transfer(m_FontSize, "m_FontSize");
+    transfer.Transfer(m_FontStyle, "m_FontStyle");
+    transfer.Transfer(m_Font, "m_Font");
+}
+
+IMPLEMENT_CLASS(TextMesh)
