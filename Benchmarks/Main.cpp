@@ -3,6 +3,8 @@
 #include "Benchmarks/Pairs.h"
 #include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
+#include "Runtime/Terrain/TerrainCollider.h"
+#include "Runtime/Terrain/TerrainData.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <GLES/gl.h>
@@ -128,6 +130,7 @@ static bool RunInOwnProcess(const Benchmark& benchmark) {
 
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
+    RegisterClasses<TerrainData, TerrainCollider>();
     InitializeEngine();
     RegisterGameScripts();
 

@@ -36,7 +36,7 @@ public:
     /// Who hears of its touches: the body's game object, or its own without a body.
     Nuvak::GameObject& GetReceiver() const;
     /// In the world. Without a shape, only the transform's position.
-    AABB GetBounds() const;
+    virtual AABB GetBounds() const;
 
     /// Makes the shape anew, on the body that it belongs to now.
     void RecreateShape();
@@ -55,21 +55,23 @@ protected:
     // For a shape without a body.
     virtual ActorId CreateOwnActor(PhysicsScene& scene, const PhysicsPose& pose);
     virtual PhysicsPose GetWorldPose() const;
+    virtual MaterialId GetSceneMaterial() const;
+    // An override calls these too.
+    virtual void CreateShape();
+    virtual void ReleaseShape();
 
+    ShapeId GetShape() const { return m_Shape; }
     ActorId GetOwnActor() const { return m_OwnActor; }
     /// Null without a shape.
     const ShapeGeometry* GetGeometry() const;
-    void ReleaseShape();
     // For setters: what the shape is made of has changed, or where it stands.
     void UpdateGeometry();
     void SetGeometry(const ShapeGeometry& geometry);
     void UpdatePose();
 
 private:
-    void CreateShape();
     std::optional<ShapeGeometry> MakeValidGeometry();
     PhysicsPose GetPoseOn(const Rigidbody& body) const;
-    MaterialId GetSceneMaterial() const;
     bool IsHitByRays() const;
     void RefreshAttachedMass();
 

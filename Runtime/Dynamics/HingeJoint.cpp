@@ -2,12 +2,6 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
-template <class TransferFunction> void JointSpring::Transfer(TransferFunction& transfer) {
-    transfer.Transfer(spring, "spring");
-    transfer.Transfer(damper, "damper");
-    transfer.Transfer(targetPosition, "targetPosition");
-}
-
 template <class TransferFunction> void JointMotor::Transfer(TransferFunction& transfer) {
     transfer.Transfer(targetVelocity, "targetVelocity");
     transfer.Transfer(force, "force");

@@ -9,7 +9,11 @@ struct JointSpring {
     float damper = 0;
     float targetPosition = 0;
 
-    template <class TransferFunction> void Transfer(TransferFunction& transfer);
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(spring, "spring");
+        transfer.Transfer(damper, "damper");
+        transfer.Transfer(targetPosition, "targetPosition");
+    }
 };
 
 struct JointMotor {

@@ -66,9 +66,19 @@ void SphereCollider::Reset() {
     m_Center = bounds.center;
 }
 
+AABB SphereCollider::GetBounds() const {
+    if (GetShape()) return Super::GetBounds();
+    const Transform& transform = *GetComponent<Transform>();
+    return {transform.TransformPoint(m_Center), Vector3f::kOne * GetScaledRadius(transform)};
+}
+
 std::optional<ShapeGeometry> SphereCollider::MakeGeometry(const Transform& transform) {
+    return SphereGeometry{GetScaledRadius(transform)};
+}
+
+float SphereCollider::GetScaledRadius(const Transform& transform) const {
     const Vector3f scale = Abs(transform.GetLossyScale());
-    return SphereGeometry{std::max(std::abs(m_Radius) * std::max({scale.x, scale.y, scale.z}), kMathEpsilon)};
+    return std::max(std::abs(m_Radius) * std::max({scale.x, scale.y, scale.z}), kMathEpsilon);
 }
 
 template <class TransferFunction> void SphereCollider::Transfer(TransferFunction& transfer) {

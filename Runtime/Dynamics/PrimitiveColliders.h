@@ -28,12 +28,15 @@ public:
     float GetRadius() const { return m_Radius; }
     void SetRadius(float radius);
     void SetCenter(const Vector3f& center);
+    /// Also without a shape.
+    AABB GetBounds() const override;
 
     void Reset() override;
 
 private:
     std::optional<ShapeGeometry> MakeGeometry(const Transform& transform) override;
     PhysicsPose GetLocalPose() const override { return {m_Center, {}}; }
+    float GetScaledRadius(const Transform& transform) const;
 
     float m_Radius = 0.5f;
     Vector3f m_Center;
@@ -47,9 +50,11 @@ public:
     /// The middle piece keeps its length until the height or the scale changes.
     void SetRadius(float radius);
     /// With both caps.
+    float GetHeight() const { return m_Height; }
     void SetHeight(float height);
     /// The axis along which it lies: 0, 1 or 2.
     void SetDirection(int direction);
+    const Vector3f& GetCenter() const { return m_Center; }
     void SetCenter(const Vector3f& center);
 
     void Reset() override;

@@ -148,7 +148,8 @@ void Rigidbody::SetConstraints(uint32_t constraints) {
 
 void Rigidbody::SetCollisionDetection(CollisionDetection mode) {
     m_CollisionDetection = mode;
-    GetPhysicsScene().SetContinuous(m_Actor, mode != CollisionDetection::Discrete);
+    GetPhysicsScene().SetContinuous(m_Actor, mode != CollisionDetection::Discrete,
+                                    mode == CollisionDetection::ContinuousDynamic);
 }
 
 // Motion

@@ -28,6 +28,7 @@
 #include "Runtime/Dynamics/PhysicMaterial.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Dynamics/PrimitiveColliders.h"
+#include "Runtime/Dynamics/WheelCollider.h"
 #include "Runtime/GUI/GUILayer.h"
 #include "Runtime/GUI/GUISkin.h"
 #include "Runtime/GUI/GUIText.h"
@@ -117,6 +118,7 @@ void RegisterIncludedClasses() {
     RegisterClass<SphereCollider>();
     RegisterClass<CapsuleCollider>();
     RegisterClass<MeshCollider>();
+    RegisterClass<WheelCollider>();
     RegisterClass<CharacterController>();
     RegisterClass<Nuvak::HingeJoint>();
     RegisterClass<Nuvak::FixedJoint>();

@@ -17,6 +17,7 @@
 #include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Settings/TimeManager.h"
 
 #include <algorithm>
@@ -105,13 +106,17 @@ void LoadLevelObjects(const LevelLoad& level) {
     GetTimeManager().SetLevelLoadTime();
 }
 
-/// The lightmaps of a level that joins the scene go behind those that are there, and its renderers follow them.
+/// The lightmaps of a level that joins the scene go behind those that are there, and what uses them follows.
 void MergeAdditiveLightmapSettings(const LightmapSettings& loaded, const std::vector<int>& objectIDs) {
     if (loaded.GetLightmaps().empty()) return;
     LightmapSettings& settings = *GetManager<LightmapSettings>();
     const int offset = static_cast<int>(settings.GetLightmaps().size());
     ForEachLiving<Renderer>(objectIDs, [&](Renderer& renderer) {
         if (renderer.IsLightmapped()) renderer.SetLightmapIndex(renderer.GetLightmapIndex() + offset);
+    });
+    ForEachLiving<MonoBehaviour>(objectIDs, [&](MonoBehaviour& script) {
+        if (offset > 0 && script.GetScriptClassName() == "Terrain")
+            DispatchMessageToObject(script, "ShiftLightmapIndex", offset);
     });
     settings.AppendLightmaps(loaded.GetLightmaps());
 }

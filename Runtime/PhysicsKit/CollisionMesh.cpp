@@ -19,9 +19,6 @@ namespace {
 /// A hull with more corners than this is rounded off: each costs time in every step.
 constexpr int kMaxHullCorners = 42;
 
-/// Sines of angles below this count as flat.
-constexpr float kFlatSine = 1e-3f;
-
 bool AllFinite(std::span<const Vector3f> points) {
     return std::ranges::all_of(points, [](const Vector3f& p) { return std::isfinite(p.x + p.y + p.z); });
 }
@@ -245,6 +242,7 @@ bool CollisionMesh::Cook(const MeshDescription& mesh, MemoryStream& stream) {
         ReportMessage("A collision mesh has no triangle with an area.");
         return false;
     }
+    stream.Store(CookedKind::Mesh);
     stream.Store(mesh.isMirrored);
     stream.StoreArray(points);
     stream.StoreArray(triangles);
@@ -253,6 +251,12 @@ bool CollisionMesh::Cook(const MeshDescription& mesh, MemoryStream& stream) {
 
 std::unique_ptr<CollisionMeshData> CollisionMeshData::Read(MemoryStream& stream) {
     auto mesh = std::make_unique<CollisionMeshData>();
+    if (stream.Read<CookedKind>() == CookedKind::HeightField) {
+        const HeightGrid& grid = mesh->grid.emplace(stream);
+        grid.GetBounds(mesh->boundsMin, mesh->boundsMax);
+        mesh->points = grid.GetOutline();
+        return mesh;
+    }
     mesh->isMirrored = stream.Read<bool>();
     mesh->points = stream.ReadArray<btVector3>();
     if (mesh->points.empty()) return nullptr;
@@ -273,7 +277,7 @@ std::unique_ptr<CollisionMeshData> CollisionMeshData::Read(MemoryStream& stream)
 }
 
 const std::vector<btVector3>& CollisionMeshData::GetHull() const {
-    if (triangles.empty()) return points;
+    if (IsHull()) return points;
     std::call_once(m_HullMade, [this] { m_Hull = MakeHull(points); });
     return m_Hull;
 }
@@ -287,4 +291,4 @@ CollisionMesh::CollisionMesh(std::unique_ptr<CollisionMeshData> data) : m_Data(s
 
 CollisionMesh::~CollisionMesh() = default;
 
-bool CollisionMesh::IsConvex() const { return m_Data->triangles.empty(); }
+bool CollisionMesh::IsConvex() const { return m_Data->IsHull(); }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Runtime/PhysicsKit/CollisionMesh.h"
+#include "Runtime/PhysicsKit/HeightGrid.h"
 
 #include <BulletCollision/CollisionShapes/btOptimizedBvh.h>
 #include <BulletCollision/CollisionShapes/btTriangleIndexVertexArray.h>
@@ -10,24 +11,11 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
-/// One side of a triangle. A surface can only be touched along edges that stand out from it.
-struct MeshEdge {
-    btVector3 inward;         ///< along the triangle, at a right angle to the edge
-    btVector3 neighborInward; ///< the same for the triangle behind the edge; zero when there is none
-    bool standsOut = false;
-    bool isFirst = false; ///< set for one of the triangles that share the edge
-};
-
-struct MeshTriangle {
-    std::array<btVector3, 3> corners;
-    btVector3 normal;
-    std::array<MeshEdge, 3> edges;         ///< edge i runs from corner i to the next
-    std::array<bool, 3> cornerStandsOut{}; ///< set for one triangle of each corner only
-    std::array<uint32_t, 3> cornerIndices{};
-    uint32_t sourceIndex = 0; ///< among the triangles that were cooked
-};
+/// Opens the cooked bytes.
+enum class CookedKind : uint8_t { Mesh, HeightField };
 
 struct CollisionMeshData {
     /// Null for a stream that holds no cooked mesh.
@@ -39,6 +27,11 @@ struct CollisionMeshData {
 
     /// The corners of the hull. Made on first use for triangles, which need it only on a body that moves freely.
     const std::vector<btVector3>& GetHull() const;
+
+    bool IsHull() const { return triangles.empty() && !grid; }
+
+    /// Of a height field, which has bounds and rough points but none of the rest.
+    std::optional<HeightGrid> grid;
 
     // A hull has none of these.
     std::vector<MeshTriangle> triangles;

@@ -3,6 +3,7 @@
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/CollisionMesh.h"
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/SurfaceShapes.h"
 
 #include <BulletCollision/CollisionShapes/btConvexShape.h>
 
@@ -25,7 +26,7 @@ ShapeRecord& ShapeOf(const btCollisionObjectWrapper& object) {
 /// Null for a solid so small that its faces have no area.
 const CollisionMeshData* SurfaceOf(const btCollisionObjectWrapper& object) {
     const btCollisionShape& shape = *object.getCollisionShape();
-    if (!shape.isConvex()) return &static_cast<const TriangleMeshShape&>(shape).mesh->GetData();
+    if (!shape.isConvex()) return &GetSurface(shape);
     ShapeRecord& record = ShapeOf(object);
     if (!record.surface) record.surface = ConvexSolid::CookSurface(static_cast<const btConvexShape&>(shape));
     return record.surface.get();
@@ -212,10 +213,10 @@ ContactDispatcher::ContactDispatcher(btCollisionConfiguration* configuration) : 
         registerCollisionCreateFunc(surface, convex, &m_SurfaceFirst);
     };
     for (const int round : {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE})
-        for (const int surface : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE, TRIANGLE_MESH_SHAPE_PROXYTYPE})
-            use(round, surface);
-    for (const int solid : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE})
-        use(solid, TRIANGLE_MESH_SHAPE_PROXYTYPE);
+        for (const int solid : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE}) use(round, solid);
+    for (const int convex :
+         {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE, BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE})
+        for (const int surface : {TRIANGLE_MESH_SHAPE_PROXYTYPE, CUSTOM_CONCAVE_SHAPE_TYPE}) use(convex, surface);
 }
 
 ShapeId ContactDispatcher::ShapeOf(const btManifoldPoint& point, int side) {

@@ -87,6 +87,8 @@ Solid SolidOf(const ShapeRecord& shape) {
             // The triangles of a body that only its owner moves. It needs no mass.
             if (!shape.shape->isConvex()) return {1, {0, 0, 0}, Diagonal(1, 1, 1)};
             return SolidOf(*static_cast<const btPolyhedralConvexShape&>(*shape.shape).getConvexPolyhedron());
+        } else if constexpr (std::is_same_v<std::decay_t<decltype(geometry)>, WheelGeometry>) {
+            return {0, {0, 0, 0}, Diagonal(0, 0, 0)};
         } else {
             return SolidOf(geometry);
         }

@@ -24,14 +24,21 @@ constexpr float kSameFaceCosine = 0.99f; // two normals are those of one face
 constexpr float kAlongEdgeSine2 = 0.01f; // squared; below it a capsule lies along an edge
 constexpr float kCrossingSine = 0.05f;   // below it two edges give no direction across both
 
-template <class Function> class ForEachTriangle : public btNodeOverlapCallback {
-public:
-    explicit ForEachTriangle(Function function) : m_Function(std::move(function)) {}
-    void processNode(int, int triangle) override { m_Function(static_cast<uint32_t>(triangle)); }
+/// Visits the triangles that may reach into the box.
+template <class Visit>
+void ForEachTriangle(const CollisionMeshData& mesh, const btVector3& min, const btVector3& max, Visit visit) {
+    if (mesh.grid)
+        return mesh.grid->ForEachTriangle(min, max, [&](uint32_t index) { visit(mesh.grid->GetTriangle(index)); });
 
-private:
-    Function m_Function;
-};
+    struct Visitor : btNodeOverlapCallback {
+        const CollisionMeshData& mesh;
+        Visit& visit;
+
+        Visitor(const CollisionMeshData& mesh, Visit& visit) : mesh(mesh), visit(visit) {}
+        void processNode(int, int triangle) override { visit(mesh.triangles[static_cast<size_t>(triangle)]); }
+    } visitor(mesh, visit);
+    mesh.tree.reportAabbOverlappingNodex(&visitor, min, max);
+}
 
 btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point) {
     const btVector3 along = end - start;
@@ -67,11 +74,13 @@ btVector3 MiddleOf(std::span<const btVector3> points) {
 bool FallsAway(const CollisionMeshData& mesh, const MeshTriangle& triangle, int corner, const btVector3& direction) {
     const btVector3& point = triangle.corners[corner];
     const uint32_t index = triangle.cornerIndices[corner];
+    const auto isBelow = [&](const btVector3& neighbor) {
+        const btVector3 along = neighbor - point;
+        return direction.dot(along) <= kTolerance * along.length();
+    };
+    if (mesh.grid) return mesh.grid->AllNeighbors(index, isBelow);
     return std::all_of(mesh.neighbors.begin() + mesh.neighborStarts[index],
-                       mesh.neighbors.begin() + mesh.neighborStarts[index + 1], [&](const btVector3& neighbor) {
-                           const btVector3 along = neighbor - point;
-                           return direction.dot(along) <= kTolerance * along.length();
-                       });
+                       mesh.neighbors.begin() + mesh.neighborStarts[index + 1], isBelow);
 }
 
 /// Whether the surface can be touched from `direction` at the triangle's corner that lies farthest that way.
@@ -122,20 +131,17 @@ std::span<const MeshContact> MeshContactFinder::Find(const CollisionMeshData& me
             const btVector3 toEnd = pose.getBasis().getColumn(capsule.getUpAxis()) * capsule.getHalfHeight();
             round = {{pose.getOrigin() - toEnd, pose.getOrigin() + toEnd}, capsule.getRadius()};
         }
-        ForEachTriangle touch([&](uint32_t index) {
-            const MeshTriangle& triangle = mesh.triangles[index];
+        ForEachTriangle(mesh, min, max, [&](const MeshTriangle& triangle) {
             TouchFace(triangle, round);
             TouchEdges(triangle, round);
             TouchCorners(triangle, round);
         });
-        mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
         DropHiddenEdges();
         if (mesh.isSolid) LeaveTheShortWay();
     } else {
         m_Solid.Take(shape, pose);
         m_SolidMiddle = MiddleOf(m_Solid.corners);
-        ForEachTriangle touch([&](uint32_t index) { TouchSolid(mesh.triangles[index]); });
-        mesh.tree.reportAabbOverlappingNodex(&touch, min, max);
+        ForEachTriangle(mesh, min, max, [&](const MeshTriangle& triangle) { TouchSolid(triangle); });
     }
     KeepBest(size);
     return m_Contacts;

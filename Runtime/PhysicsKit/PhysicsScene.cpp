@@ -6,6 +6,7 @@
 #include "Runtime/PhysicsKit/MassProperties.h"
 #include "Runtime/PhysicsKit/PhysicsWorld.h"
 #include "Runtime/PhysicsKit/SceneQueries.h"
+#include "Runtime/PhysicsKit/SurfaceShapes.h"
 #include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -60,13 +61,17 @@ std::unique_ptr<btCollisionShape> MakeShape(const ShapeGeometry& geometry, bool 
             return std::make_unique<btCapsuleShape>(capsule.radius, capsule.height);
         }
         std::unique_ptr<btCollisionShape> operator()(const MeshGeometry& geometry) const {
-            if (!geometry.mesh->IsConvex() && !mustBeConvex) return std::make_unique<TriangleMeshShape>(geometry.mesh);
+            if (!geometry.mesh->IsConvex() && !mustBeConvex) return MakeSurfaceShape(geometry.mesh);
             const std::vector<btVector3>& hull = geometry.mesh->GetData().GetHull();
             if (hull.empty()) return nullptr;
             auto shape = std::make_unique<btConvexHullShape>(&hull[0].x(), static_cast<int>(hull.size()));
             shape->setMargin(kHullMargin);
             shape->initializePolyhedralFeatures();
             return shape;
+        }
+        /// For its bounds only.
+        std::unique_ptr<btCollisionShape> operator()(const WheelGeometry& wheel) const {
+            return std::make_unique<btSphereShape>(wheel.radius);
         }
     } make{mustBeConvex};
     return std::visit(make, geometry);
@@ -88,6 +93,13 @@ bool IsValid(const JointDrive& drive) {
 }
 
 bool IsValid(const JointMotorSettings& motor) { return IsFinite(motor.targetVelocity) && motor.force >= 0; }
+
+bool IsPositive(float value) { return value > 0 && IsFinite(value); }
+
+bool IsValid(const WheelFrictionCurve& curve) {
+    return IsPositive(curve.extremumSlip) && IsPositive(curve.asymptoteSlip - curve.extremumSlip) &&
+           IsPositive(curve.extremumValue) && IsPositive(curve.asymptoteValue) && IsAmount(curve.stiffnessFactor);
+}
 
 template <class... Parts> bool AreValid(const Parts&... parts) { return (IsValid(parts) && ...); }
 
@@ -130,15 +142,13 @@ bool HasSize(const ShapeGeometry& geometry) {
             return IsFinite(capsule.radius) && capsule.radius > 0 && IsFinite(capsule.height) && capsule.height > 0;
         }
         bool operator()(const MeshGeometry& mesh) const { return mesh.mesh != nullptr; }
+        bool operator()(const WheelGeometry& wheel) const {
+            return IsPositive(wheel.radius) && IsPositive(wheel.travel) && IsPositive(wheel.mass) &&
+                   IsAmount(wheel.spring) && IsAmount(wheel.damper) && IsFinite(wheel.restCompression) &&
+                   AreValid(wheel.forward, wheel.sideways);
+        }
     } hasSize;
     return std::visit(hasSize, geometry);
-}
-
-TriangleMeshShape::TriangleMeshShape(std::shared_ptr<const CollisionMesh> source)
-    : btBvhTriangleMeshShape(const_cast<btTriangleIndexVertexArray*>(&source->GetData().meshInterface), true, false),
-      mesh(std::move(source)) {
-    setMargin(0);
-    setOptimizedBvh(const_cast<btOptimizedBvh*>(&mesh->GetData().tree));
 }
 
 struct PhysicsScene::World {
@@ -221,7 +231,9 @@ struct PhysicsScene::World {
     void Assemble(ActorRecord& actor) {
         const PhysicsPose pose = PoseOf(actor);
         std::vector<ShapeRecord*> solids;
-        std::ranges::copy_if(actor.shapes, std::back_inserter(solids), [](ShapeRecord* s) { return !s->trigger; });
+        std::ranges::copy_if(actor.shapes, std::back_inserter(solids), &ShapeRecord::IsSolid);
+        actor.wheels.clear();
+        std::ranges::copy_if(actor.shapes, std::back_inserter(actor.wheels), &ShapeRecord::IsWheel);
         if (actor.isStatic) actor.massFrame = solids.size() == 1 ? solids[0]->settings.localPose : PhysicsPose{};
 
         simulation->ForgetContacts(*actor.body);
@@ -537,7 +549,7 @@ void PhysicsScene::UpdateMassFromShapes(ActorId id) {
     ActorRecord* actor = m_World->FindBody(id);
     if (!actor) return;
     std::vector<ShapeRecord*> solids;
-    std::ranges::copy_if(actor->shapes, std::back_inserter(solids), [](ShapeRecord* shape) { return !shape->trigger; });
+    std::ranges::copy_if(actor->shapes, std::back_inserter(solids), &ShapeRecord::HasMass);
     const MassDistribution distribution = DistributeMass(actor->settings.mass, solids);
     actor->inertia = distribution.inertia;
     m_World->SetMassFrame(*actor, distribution.frame);
@@ -601,8 +613,11 @@ void PhysicsScene::SetKinematic(ActorId id, bool kinematic) {
     actor->body->activate(true);
 }
 
-void PhysicsScene::SetContinuous(ActorId id, bool continuous) {
-    if (ActorRecord* actor = m_World->FindBody(id)) actor->settings.isContinuous = continuous;
+void PhysicsScene::SetContinuous(ActorId id, bool continuous, bool sweepsBodies) {
+    ActorRecord* actor = m_World->FindBody(id);
+    if (!actor) return;
+    actor->settings.isContinuous = continuous;
+    actor->settings.sweepsBodies = sweepsBodies;
 }
 
 Vector3f PhysicsScene::GetVelocity(ActorId id) const {
@@ -798,6 +813,19 @@ AABB PhysicsScene::GetBounds(ShapeId id) const {
     btVector3 min, max;
     shape->shape->getAabb(ToBullet(World::PoseOf(*shape->actor) * shape->settings.localPose), min, max);
     return {FromBullet((min + max) / 2), FromBullet((max - min) / 2)};
+}
+
+void PhysicsScene::SetWheelTorques(ShapeId id, float motor, float brake) {
+    ShapeRecord* shape = m_World->shapes.Find(id);
+    if (!shape || !Check(motor, brake)) return;
+    shape->wheel.motorTorque = motor;
+    shape->wheel.brakeTorque = std::abs(brake);
+    shape->actor->body->activate();
+}
+
+float PhysicsScene::GetWheelSpin(ShapeId id) const {
+    const ShapeRecord* shape = m_World->shapes.Find(id);
+    return shape ? shape->wheel.spin : 0;
 }
 
 // Joints ------------------------------------------------------------------------------------------------------------

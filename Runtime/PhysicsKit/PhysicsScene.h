@@ -96,7 +96,7 @@ public:
     void SetUseGravity(ActorId actor, bool useGravity);
     void SetFreeze(ActorId actor, uint32_t freezeFlags);
     void SetKinematic(ActorId actor, bool kinematic);
-    void SetContinuous(ActorId actor, bool continuous);
+    void SetContinuous(ActorId actor, bool continuous, bool sweepsBodies = true);
 
     // Velocities in the world, of the centre of mass.
     Vector3f GetVelocity(ActorId actor) const;
@@ -131,6 +131,12 @@ public:
     void SetLayer(ShapeId shape, int layer);
     void SetTrigger(ShapeId shape, bool isTrigger, bool hitByRays);
     AABB GetBounds(ShapeId shape) const;
+
+    // Shapes that are wheels. A positive torque or spin rolls them along their z axis.
+    /// They act until they are set again.
+    void SetWheelTorques(ShapeId wheel, float motor, float brake);
+    /// In radians a second.
+    float GetWheelSpin(ShapeId wheel) const;
 
     // Joints. One that can't be made is reported as an error and has no ID.
     /// Without a second actor, the joint ties the first to the world.

@@ -83,14 +83,44 @@ struct SphereGeometry {
 struct CapsuleGeometry {
     float radius = 0;
     float height = 0;
+    bool hasMass = true; ///< one that stands for a ray has none
     bool operator==(const CapsuleGeometry&) const = default;
 };
-/// Triangles or a convex hull, as the mesh was cooked. Triangles on a body that moves freely act as their hull.
+/// Triangles, a height field or a convex hull. Triangles on a body that moves freely act as their hull.
 struct MeshGeometry {
     std::shared_ptr<const CollisionMesh> mesh;
     bool operator==(const MeshGeometry&) const = default;
 };
-using ShapeGeometry = std::variant<BoxGeometry, SphereGeometry, CapsuleGeometry, MeshGeometry>;
+
+/// The force of a tyre by the speed at which it slips over the ground: it rises from nothing to the extremum, goes over
+/// to the asymptote and stays there. The stiffness multiplies it.
+struct WheelFrictionCurve {
+    float extremumSlip = 1, extremumValue = 20000;
+    float asymptoteSlip = 2, asymptoteValue = 10000;
+    float stiffnessFactor = 1;
+    bool operator==(const WheelFrictionCurve&) const = default;
+
+    template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+        transfer.Transfer(extremumSlip, "extremumSlip");
+        transfer.Transfer(extremumValue, "extremumValue");
+        transfer.Transfer(asymptoteSlip, "asymptoteSlip");
+        transfer.Transfer(asymptoteValue, "asymptoteValue");
+        transfer.Transfer(stiffnessFactor, "stiffnessFactor");
+    }
+};
+/// Carries its body on a spring along its y axis and rolls along its z axis. Its origin is the hub at the top of the
+/// travel. It feels the ground by a ray: nothing runs into it, and it adds nothing to the body's mass.
+struct WheelGeometry {
+    float radius = 0;
+    float travel = 0;
+    float spring = 0, damper = 0;
+    float restCompression = 0; ///< the part of the travel from which on the spring pushes
+    float mass = 1;            ///< of the disc that spins
+    WheelFrictionCurve forward{}, sideways{};
+    bool operator==(const WheelGeometry&) const = default;
+};
+
+using ShapeGeometry = std::variant<BoxGeometry, SphereGeometry, CapsuleGeometry, MeshGeometry, WheelGeometry>;
 
 /// Whether a shape can be made of it: it has a finite size above 0 in each direction.
 bool HasSize(const ShapeGeometry& geometry);
@@ -127,6 +157,7 @@ struct BodySettings {
     bool useGravity = true;
     bool isKinematic = false;  ///< moved by its owner only, and not to be stopped
     bool isContinuous = false; ///< doesn't pass through thin things, however fast it is
+    bool sweepsBodies = true;  ///< those things may be bodies too
 };
 
 /// Whether a body can have this mass. Reports an error when not.

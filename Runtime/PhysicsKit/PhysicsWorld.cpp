@@ -2,6 +2,7 @@
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/SceneQueries.h"
+#include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include <algorithm>
 
@@ -53,6 +54,7 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     getDispatchInfo().m_timeStep = seconds;
 
     ApplyForces(settings, seconds);
+    RollWheels(settings, seconds);
     MoveTriggers();
     performDiscreteCollisionDetection();
     calculateSimulationIslands();
@@ -93,6 +95,14 @@ void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
         body.setAngularVelocity(LimitLength(spin * body.getAngularFactor(), actor->settings.maxAngularVelocity));
         // Where the body is headed belongs to its bounds.
         body.predictIntegratedTransform(seconds, body.getInterpolationWorldTransform());
+    }
+}
+
+void PhysicsWorld::RollWheels(const PhysicsSettings& settings, float seconds) {
+    for (ActorRecord* actor : m_Bodies) {
+        if (actor->wheels.empty() || actor->settings.isKinematic) continue;
+        SolveWheels(*this, *actor, settings, seconds);
+        actor->body->setLinearVelocity(LimitLength(actor->body->getLinearVelocity(), kMaxSpeed));
     }
 }
 

@@ -54,6 +54,7 @@ private:
     };
 
     void ApplyForces(const PhysicsSettings& settings, float seconds);
+    void RollWheels(const PhysicsSettings& settings, float seconds);
     void MoveTriggers();
     void FindTouches(const PhysicsSettings& settings, float seconds);
     void SeeContact(const btPersistentManifold& manifold, float touchDistance, float seconds);

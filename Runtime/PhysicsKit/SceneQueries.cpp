@@ -3,7 +3,9 @@
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/CollisionMesh.h"
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/SurfaceShapes.h"
 
+#include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btSphereShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
@@ -24,7 +26,7 @@ template <class Function> void ForEachShape(const btCollisionObject& object, Fun
     const auto& actor = *static_cast<const ActorRecord*>(object.getUserPointer());
     const btTransform actorPose = object.getWorldTransform() * ToBullet(Inverse(actor.massFrame));
     for (const ShapeRecord* shape : actor.shapes)
-        if (!shape->trigger) function(*shape, actorPose * ToBullet(shape->settings.localPose));
+        if (shape->IsSolid()) function(*shape, actorPose * ToBullet(shape->settings.localPose));
 }
 
 struct NearestHit : btCollisionWorld::RayResultCallback, btCollisionWorld::ConvexResultCallback {
@@ -50,6 +52,39 @@ private:
     }
 };
 
+/// Where a ray from outside enters a box. Bullet's own search is too rough for a short ray on a wide floor.
+void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& from, const btVector3& to,
+              NearestHit& hit) {
+    const btVector3 start = pose.invXform(from), way = (to - from) * pose.getBasis();
+    const btVector3 half = box.getHalfExtentsWithMargin();
+    float enter = 0, leave = 1;
+    int face = -1;
+    for (int i = 0; i < 3; ++i) {
+        if (way[i] == 0) {
+            if (std::abs(start[i]) > half[i]) return;
+            continue;
+        }
+        const float side = std::copysign(half[i], way[i]);
+        leave = std::min(leave, (side - start[i]) / way[i]);
+        if (const float near = (-side - start[i]) / way[i]; near >= enter) {
+            enter = near;
+            face = i;
+        }
+    }
+    if (face < 0 || enter > leave) return;
+    hit.fraction = enter;
+    hit.normal = pose.getBasis().getColumn(face) * (way[face] > 0 ? -1.0f : 1.0f);
+}
+
+/// A height field is asked for all cells in the box around a way, so a long way over it is tested bit by bit.
+int CountStretches(const btCollisionShape& shape, const btVector3& way) {
+    constexpr float kCellsOfStretch = 4, kMostStretches = 8192;
+    if (shape.isConvex() || !GetSurface(shape).grid) return 1;
+    const btVector3& cell = GetSurface(shape).grid->GetScale();
+    const float cells = std::max(std::abs(way.x() / cell.x()), std::abs(way.z() / cell.z()));
+    return 1 + static_cast<int>(std::min(kMostStretches, cells / kCellsOfStretch));
+}
+
 class Sweeper : public btBroadphaseRayCallback {
 public:
     Sweeper(const btVector3& from, const btVector3& direction, float distance, float radius, uint32_t layers,
@@ -71,14 +106,20 @@ public:
         return true;
     }
 
-    bool GetHit(ShapeHit& hit) const {
-        if (m_HasHit) hit = m_Hit;
-        return m_HasHit;
+    /// The actor that was hit, or null.
+    const ActorRecord* Run(PhysicsWorld& world, ShapeHit& hit) {
+        const btVector3 size = btVector3(1, 1, 1) * m_Ball.getRadius();
+        world.getBroadphase()->rayTest(m_From, m_From + m_Direction * m_Distance, *this, -size, size);
+        if (m_HitActor) hit = m_Hit;
+        return m_HitActor;
     }
+
+    bool seesBodies = true;
 
 private:
     bool Sees(const ShapeRecord& shape) const {
         if (!(m_Layers >> shape.settings.layer & 1)) return false;
+        if (!seesBodies && !shape.actor->isStatic) return false;
         if (!m_Mover) return shape.settings.hitByRays;
         return !shape.trigger && shape.actor != m_Mover && m_Mover->body->checkCollideWith(shape.actor->body.get()) &&
                std::ranges::any_of(m_Mover->shapes, [&](const ShapeRecord* own) {
@@ -105,32 +146,46 @@ private:
         }
         if (start >= end) return;
 
+        // The stretches overlap, so that nothing is lost between them.
+        const btCollisionObjectWrapper wrapper(nullptr, shape.shape.get(), &object, pose, -1, -1);
+        const int count = CountStretches(*shape.shape, m_Direction * pose.getBasis() * (end - start));
+        const float length = (end - start) / static_cast<float>(count);
+        for (int i = 0; i < count; ++i) {
+            const float from = start + length * static_cast<float>(i);
+            if (TestStretch(shape, wrapper, from, i + 1 < count ? from + length * 1.1f : end)) return;
+        }
+    }
+
+    bool TestStretch(const ShapeRecord& shape, const btCollisionObjectWrapper& wrapper, float start, float end) {
         const btTransform from(btMatrix3x3::getIdentity(), m_From + m_Direction * start);
         const btTransform to(btMatrix3x3::getIdentity(), m_From + m_Direction * end);
-        const btCollisionObjectWrapper wrapper(nullptr, shape.shape.get(), &object, pose, -1, -1);
         NearestHit nearest;
         if (m_Ball.getRadius() > 0)
             btCollisionWorld::objectQuerySingleInternal(&m_Ball, from, to, &wrapper, nearest, 0);
+        else if (m_Mover && shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
+            EnterBox(static_cast<const btBoxShape&>(*shape.shape), wrapper.getWorldTransform(), from.getOrigin(),
+                     to.getOrigin(), nearest);
         else
             btCollisionWorld::rayTestSingleInternal(from, to, &wrapper, nearest);
-        if (nearest.fraction >= 1) return;
+        if (nearest.fraction >= 1) return false;
 
-        m_HasHit = true;
+        m_HitActor = shape.actor;
         m_Distance = start + (end - start) * nearest.fraction;
         const btVector3 point = m_Ball.getRadius() > 0 ? nearest.point : m_From + m_Direction * m_Distance;
         m_Hit = {shape.id, FromBullet(point), FromBullet(nearest.normal), m_Distance, 0, 0, 0};
-        if (nearest.triangle >= 0 && !shape.shape->isConvex()) {
-            const CollisionMeshData& mesh = static_cast<const TriangleMeshShape&>(*shape.shape).mesh->GetData();
-            const MeshTriangle& triangle = mesh.triangles[static_cast<size_t>(nearest.triangle)];
-            const btVector3 local = pose.invXform(point) - triangle.corners[0];
-            const btVector3 ab = triangle.corners[1] - triangle.corners[0];
-            const btVector3 ac = triangle.corners[2] - triangle.corners[0];
-            const btVector3 area = ab.cross(ac);
-            m_Hit.triangle = triangle.sourceIndex;
-            m_Hit.u = local.cross(ac).dot(area) / area.length2();
-            m_Hit.v = ab.cross(local).dot(area) / area.length2();
-            if (mesh.isMirrored) std::swap(m_Hit.u, m_Hit.v);
-        }
+        if (nearest.triangle >= 0 && !shape.shape->isConvex())
+            NoteTriangle(GetSurface(*shape.shape), static_cast<uint32_t>(nearest.triangle),
+                         wrapper.getWorldTransform().invXform(point));
+        return true;
+    }
+
+    void NoteTriangle(const CollisionMeshData& mesh, uint32_t index, const btVector3& point) {
+        const auto [a, b, c] = mesh.grid ? mesh.grid->GetCorners(index) : mesh.triangles[index].corners;
+        const btVector3 area = (b - a).cross(c - a);
+        m_Hit.triangle = mesh.grid ? index : mesh.triangles[index].sourceIndex;
+        m_Hit.u = (point - a).cross(c - a).dot(area) / area.length2();
+        m_Hit.v = (b - a).cross(point - a).dot(area) / area.length2();
+        if (mesh.isMirrored) std::swap(m_Hit.u, m_Hit.v);
     }
 
     const btVector3 m_From, m_Direction;
@@ -139,7 +194,7 @@ private:
     const ActorRecord* const m_Mover;
     const ContactDispatcher& m_Dispatcher;
     float m_Distance; ///< that is left to search
-    bool m_HasHit = false;
+    const ActorRecord* m_HitActor = nullptr;
     ShapeHit m_Hit;
 };
 
@@ -148,8 +203,8 @@ bool ReachesInto(const btSphereShape& ball, const btVector3& center, const Shape
     const btTransform ballPose(btMatrix3x3::getIdentity(), center);
     if (!shape.shape->isConvex()) {
         MeshContactFinder finder;
-        const auto contacts = finder.Find(static_cast<const TriangleMeshShape&>(*shape.shape).mesh->GetData(), ball,
-                                          pose.inverse() * ballPose, btVector3(0, 0, 0), {}, 0);
+        const auto contacts =
+            finder.Find(GetSurface(*shape.shape), ball, pose.inverse() * ballPose, btVector3(0, 0, 0), {}, 0);
         return !contacts.empty();
     }
     btVoronoiSimplexSolver simplex;
@@ -174,9 +229,13 @@ bool Sweep(PhysicsWorld& world, const btVector3& from, const btVector3& directio
     if (!(distance > 0)) return false;
 
     Sweeper sweeper(from, direction, distance, radius, layers, mover, world.GetContactDispatcher());
-    const btVector3 size(radius, radius, radius);
-    world.getBroadphase()->rayTest(from, from + direction * distance, sweeper, -size, size);
-    return sweeper.GetHit(hit);
+    sweeper.seesBodies = !mover || mover->settings.sweepsBodies;
+    return sweeper.Run(world, hit) != nullptr;
+}
+
+const ActorRecord* FindGroundOnRay(PhysicsWorld& world, const ActorRecord& body, const btVector3& from,
+                                   const btVector3& direction, uint32_t layers, ShapeHit& hit) {
+    return Sweeper(from, direction, hit.distance, 0, layers, &body, world.GetContactDispatcher()).Run(world, hit);
 }
 
 void Overlap(PhysicsWorld& world, const btVector3& center, float radius, uint32_t layers,

@@ -4,7 +4,6 @@
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
 
 #include <BulletCollision/CollisionDispatch/btCollisionObject.h>
-#include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
@@ -67,12 +66,10 @@ struct MaterialRecord {
     SurfaceMaterial material;
 };
 
-/// The triangles of a mesh that several shapes may share.
-class TriangleMeshShape : public btBvhTriangleMeshShape {
-public:
-    explicit TriangleMeshShape(std::shared_ptr<const CollisionMesh> mesh);
-
-    const std::shared_ptr<const CollisionMesh> mesh;
+struct WheelState {
+    float motorTorque = 0, brakeTorque = 0;
+    float spin = 0;
+    float compression = 0; ///< when its body was last awake
 };
 
 struct ShapeRecord {
@@ -84,6 +81,15 @@ struct ShapeRecord {
     /// Of a box or a hull, for round shapes that touch it. Made when the first one comes near.
     std::shared_ptr<const CollisionMeshData> surface;
     std::unique_ptr<btCollisionObject> trigger;
+    WheelState wheel;
+
+    bool IsWheel() const { return !trigger && std::holds_alternative<WheelGeometry>(settings.geometry); }
+    /// Whether others run into it.
+    bool IsSolid() const { return !trigger && !IsWheel(); }
+    bool HasMass() const {
+        const auto* capsule = std::get_if<CapsuleGeometry>(&settings.geometry);
+        return IsSolid() && (!capsule || capsule->hasMass);
+    }
 };
 
 struct ActorRecord {
@@ -94,6 +100,7 @@ struct ActorRecord {
     ContactReporting reporting = ContactReporting::None;
     BodySettings settings;
     std::vector<ShapeRecord*> shapes;
+    std::vector<ShapeRecord*> wheels; ///< those of its shapes
     std::vector<JointRecord*> joints;
 
     /// Bullet's body has its origin in the centre of mass, and its axes along those of the inertia. This is where that

@@ -12,6 +12,7 @@
 #include "Tests/DataFolder.h"
 #include "Tests/TestScripts.h"
 
+#include <BulletCollision/CollisionShapes/btHeightfieldTerrainShape.h>
 #include <btBulletDynamicsCommon.h>
 
 #include <chrono>
@@ -36,6 +37,7 @@ constexpr int kIterations = 10;
 struct Box {
     Vector3f position, halfExtents;
     float mass;
+    bool isBall = false; ///< the one that fits into the box
 };
 
 constexpr Box kGround = {{0, -100, 0}, {10000, 60, 10000}, 0};
@@ -61,7 +63,37 @@ struct Link {
 struct Figure {
     std::vector<Box> parts;
     std::vector<Link> links;
+    std::vector<int16_t> heights = {}; ///< of a terrain that takes the place of the flat ground
 };
+
+constexpr int kTerrainSide = 513;
+constexpr float kTerrainCell = 10, kTerrainHeight = 100, kFullHeightSample = 32766;
+
+/// Balls and boxes that roll and tumble into the hollows. The hills are the same with x and z exchanged.
+Figure BodiesOnHills(int count) {
+    const auto heightAt = [](float x, float z) { return 0.5f + 0.25f * (std::sin(x / 70) + std::sin(z / 70)); };
+    Figure figure;
+    for (int x = 0; x < kTerrainSide; ++x)
+        for (int z = 0; z < kTerrainSide; ++z)
+            figure.heights.push_back(
+                static_cast<int16_t>(heightAt(x * kTerrainCell, z * kTerrainCell) * kFullHeightSample));
+    for (int i = 0; i < count; ++i) {
+        const float x = 300 + i % 15 * 310.0f, z = 300 + i / 15 * 310.0f;
+        figure.parts.push_back({{x, heightAt(x, z) * kTerrainHeight + 18, z}, {10, 10, 10}, 10, i % 2 == 0});
+    }
+    return figure;
+}
+
+std::string DescribeLevel(const std::vector<int16_t>& heights) {
+    if (heights.empty()) return "objects: []";
+    std::string text =
+        FormatString("objects: [Hills: {components: [TerrainCollider: {m_TerrainData: Models/Hills}]}]\n"
+                     "--- # Models/Hills\nTerrainData:\n  m_Heightmap:\n    m_Width: %d\n    m_Height: %d\n"
+                     "    m_Scale: {x: %g, y: %g, z: %g}\n    m_Heights:\n",
+                     kTerrainSide, kTerrainSide, kTerrainCell, kTerrainHeight, kTerrainCell);
+    for (const int16_t height : heights) text += "      - " + std::to_string(height) + "\n";
+    return text;
+}
 
 /// A rider with arms and legs, hung up at the head.
 Figure Rider() {
@@ -95,10 +127,11 @@ public:
     explicit PlayerWorld(const Figure& figure, bool isAwake = true)
         : m_Data(FormatString("BuildSettings: {levels: [Levels/Empty]}\n"
                               "PhysicsManager: {m_SolverIterationCount: %d%s}\n"
-                              "--- # Levels/Empty\nobjects: []",
-                              kIterations, isAwake ? ", m_SleepVelocity: 0" : "")),
+                              "--- # Levels/Empty\n",
+                              kIterations, isAwake ? ", m_SleepVelocity: 0" : "") +
+                 DescribeLevel(figure.heights)),
           m_Player(Player::Start(m_Data.GetPath())) {
-        Add(kGround);
+        if (figure.heights.empty()) Add(kGround);
         std::vector<Ref<Rigidbody>> bodies;
         for (const Box& box : figure.parts) {
             bodies.push_back(Script::AddComponent<Rigidbody>(Add(box)));
@@ -125,7 +158,10 @@ private:
     static Nuvak::GameObject& Add(const Box& box) {
         Nuvak::GameObject& object = CreateGameObjectWithComponents("Box");
         Script::GetTransform(object).SetPosition(box.position);
-        Script::AddComponent<BoxCollider>(object)->SetSize(box.halfExtents * 2);
+        if (box.isBall)
+            Script::AddComponent<SphereCollider>(object)->SetRadius(box.halfExtents.x);
+        else
+            Script::AddComponent<BoxCollider>(object)->SetSize(box.halfExtents * 2);
         return object;
     }
 
@@ -146,7 +182,10 @@ struct BareWorld {
     explicit BareWorld(const Figure& figure) {
         world.setGravity({0, -9.81f, 0});
         world.getSolverInfo().m_numIterations = kIterations;
-        Add(kGround);
+        if (figure.heights.empty())
+            Add(kGround);
+        else
+            AddTerrain(figure.heights);
         for (const Box& box : figure.parts) Add(box);
         for (const Link& link : figure.links) {
             const auto frame = [&](const Vector3f& origin) {
@@ -171,12 +210,25 @@ struct BareWorld {
         for (auto& body : bodies) world.removeRigidBody(body.get());
     }
 
+    void AddTerrain(const std::vector<int16_t>& heights) {
+        auto shape = std::make_unique<btHeightfieldTerrainShape>(
+            kTerrainSide, kTerrainSide, heights.data(), kTerrainHeight / kFullHeightSample, 0, kTerrainHeight, 1, true);
+        shape->setLocalScaling({kTerrainCell, 1, kTerrainCell});
+        constexpr float kMiddle = (kTerrainSide - 1) * kTerrainCell / 2;
+        Add(std::move(shape), {kMiddle, kTerrainHeight / 2, kMiddle}, 0);
+    }
+
     void Add(const Box& box) {
-        const Vector3f &half = box.halfExtents, &position = box.position;
-        shapes.push_back(std::make_unique<btBoxShape>(btVector3(half.x, half.y, half.z)));
+        const Vector3f& half = box.halfExtents;
+        if (box.isBall) return Add(std::make_unique<btSphereShape>(half.x), box.position, box.mass);
+        Add(std::make_unique<btBoxShape>(btVector3(half.x, half.y, half.z)), box.position, box.mass);
+    }
+
+    void Add(std::unique_ptr<btCollisionShape> shape, const Vector3f& position, float mass) {
+        shapes.push_back(std::move(shape));
         btVector3 inertia(0, 0, 0);
-        if (box.mass > 0) shapes.back()->calculateLocalInertia(box.mass, inertia);
-        btRigidBody::btRigidBodyConstructionInfo info(box.mass, nullptr, shapes.back().get(), inertia);
+        if (mass > 0) shapes.back()->calculateLocalInertia(mass, inertia);
+        btRigidBody::btRigidBodyConstructionInfo info(mass, nullptr, shapes.back().get(), inertia);
         info.m_startWorldTransform.setOrigin({position.x, position.y, position.z});
         info.m_friction = std::sqrt(0.6f);
         bodies.push_back(std::make_unique<btRigidBody>(info));
@@ -232,6 +284,7 @@ void BenchmarkPhysics() {
     RegisterTestScripts<ContactCounter>();
     CompareWithBare("Physics: 500 boxes in contact", {BrickPiles(500), {}}, 100, 5);
     CompareWithBare("Physics: a ragdoll on its joints", Rider(), 100, 200);
+    CompareWithBare("Physics: 200 bodies on a terrain", BodiesOnHills(200), 100, 5);
     ReportCapacity("Physics: moving boxes in 10 ms at ten steps", 200, true);
     ReportCapacity("Physics: resting boxes in 10 ms at ten steps", 5000, false);
 }

@@ -165,6 +165,19 @@ TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
     EXPECT_LT(scene.GetPose(bullet).position.x, 100);
 }
 
+TEST_F(PhysicsSceneTest, FastBodiesAreStoppedByThinBodiesOnlyWhenTheySweepThem) {
+    scene.settings.gravity = {};
+    for (const bool sweepsBodies : {false, true}) {
+        const float z = sweepsBodies ? 500 : 0;
+        AddBody(BoxGeometry{{0.5f, 50, 50}}, {100, 0, z}, {.mass = 1e6f});
+        const ActorId bullet =
+            AddBody(SphereGeometry{2}, {0, 0, z}, {.isContinuous = true, .sweepsBodies = sweepsBodies});
+        scene.SetVelocity(bullet, {2000, 0, 0});
+        Run(1);
+        EXPECT_EQ(scene.GetPose(bullet).position.x < 100, sweepsBodies);
+    }
+}
+
 // Surfaces ----------------------------------------------------------------------------------------------------------
 
 TEST_F(PhysicsSceneTest, EachShapeHasItsOwnSurface) {

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Runtime/Dynamics/Collider.h"
+#include "Runtime/Dynamics/HingeJoint.h"
+
+/// A sprung wheel of the nearest body. It hangs down from its centre by up to the suspension distance and rolls along
+/// the transform's z axis, so turning the transform steers it. Each setter wakes the body.
+class WheelCollider : public Collider {
+    DECLARE_CLASS(WheelCollider, Collider)
+public:
+    static void InitializeClass();
+
+    void SetCenter(const Vector3f& center) { Change(m_Center, center); }
+    void SetRadius(float radius) { Change(m_Radius, radius); }
+    void SetSuspensionDistance(float distance) { Change(m_SuspensionDistance, distance); }
+    /// The target is the part of the distance, from 0 to 1, by which the wheel is pressed in when the spring is slack.
+    void SetSuspensionSpring(const JointSpring& spring) { Change(m_SuspensionSpring, spring); }
+    void SetMass(float mass) { Change(m_Mass, std::max(mass, kMathEpsilon)); }
+    void SetForwardFriction(const WheelFrictionCurve& curve) { Change(m_ForwardFriction, curve); }
+    void SetSidewaysFriction(const WheelFrictionCurve& curve) { Change(m_SidewaysFriction, curve); }
+
+    /// They aren't stored, and act until they are set again or the shape is made anew.
+    void SetTorques(float motor, float brake);
+    /// In radians a second, positive when it rolls forward.
+    float GetSpin() const;
+
+    void Reset() override;
+
+private:
+    std::optional<ShapeGeometry> MakeGeometry(const Transform& transform) override;
+    PhysicsPose GetLocalPose() const override { return {m_Center, {}}; }
+    void CreateShape() override;
+    void AttachToNewBody();
+
+    template <class T> void Change(T& field, const T& value) {
+        field = value;
+        UpdateShape();
+    }
+    void UpdateShape();
+
+    Vector3f m_Center;
+    float m_Radius = 1;
+    float m_SuspensionDistance = 0.1f;
+    JointSpring m_SuspensionSpring = {.spring = 1};
+    float m_Mass = 1;
+    WheelFrictionCurve m_ForwardFriction, m_SidewaysFriction;
+};

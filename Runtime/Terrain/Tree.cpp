@@ -1,0 +1,7 @@
+#include "Runtime/Terrain/Tree.h"
+
+#include "Runtime/BaseClasses/ImplementClass.h"
+
+template <class TransferFunction> void Tree::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+
+IMPLEMENT_CLASS(Tree)
