@@ -72,6 +72,7 @@ TEST_F(TextureAtlasTest, PacksManyWithRoomBetweenThem) {
     for (int i = 0; i < 26; ++i) Add(12 + i * 37 % 53, 12 + i * 23 % 47, i % 2 ? RGB24 : RGBA32);
     ASSERT_TRUE(Pack(1024, 2));
     ExpectEachInItsPlace();
+    m_Atlas->SetFilterMode(kFilterPoint); // whatever anisotropy an earlier player has left
     DrawTexture(m_Atlas->GetTextureID(), {0, 0, 256, 256});
     ExpectPicture(ReadPicture(256, 256), "Tests/Runtime/Graphics/Atlas.png");
 }
