@@ -15,6 +15,18 @@ GameManager* LoadManager(const std::string& path, int slot) {
     return isOfSlot ? static_cast<GameManager*>(object) : nullptr;
 }
 
+/// Names each manager of the project that isn't in memory exactly once.
+std::string ValidateManagerTable() {
+    std::string error;
+    for (int slot = 0; slot < kFirstLevelManagerSlot; ++slot) {
+        if (!HasSlotClass(slot)) continue;
+        const int classID = GetManagerSlotClassID(slot);
+        if (const size_t count = Object::FindAllDerivedObjects(classID).size(); count != 1)
+            error += (count == 0 ? " Missing " : " Too many instances of ") + std::string(ClassIDToName(classID));
+    }
+    return error;
+}
+
 } // namespace
 
 std::string PreloadGlobalManagers(const std::string& path) {
@@ -37,6 +49,7 @@ std::string PlayerLoadGlobalManagers(const std::string& path) {
         SetGameManager(slot, isStored ? LoadManager(path, slot) : CreateGameManager(GetManagerSlotClassID(slot)));
         if (!GetGameManager(slot)) return FormatString("Could not load global game manager #%i", slot);
     }
+    if (const std::string error = ValidateManagerTable(); !error.empty()) return "PlayerLoadGlobalManagers: " + error;
     GetPersistentManager()->ReserveInstanceIDRange();
     return {};
 }

@@ -1,6 +1,7 @@
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/NotificationManager.h"
+#include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Input/InputEvent.h"
@@ -54,6 +55,14 @@ TEST_F(PlayerTest, SaysWhyItCannotStart) {
     } catch (const std::runtime_error& error) {
         EXPECT_THAT(error.what(), testing::HasSubstr("No mainData file was found, quitting player!"));
     }
+}
+
+TEST_F(PlayerTest, DoesNotStartWithAManagerTwice) {
+    const DataFolder data(kOneLevel);
+    CreateGameManager(TimeManager::kClassID);
+    EXPECT_THAT([&] { StartPlayer(data); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(" Too many instances of TimeManager")));
+    EXPECT_TRUE(Object::FindAllDerivedObjects(Object::kClassID).empty());
 }
 
 TEST_F(PlayerTest, ScriptsFindTheInputOfTheirFrame) {
