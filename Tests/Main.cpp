@@ -2,6 +2,7 @@
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Engine/Engine.h"
+#include "Runtime/Graphics/Texture.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Tests/OptionalClasses.h"
 #include "Tests/TemporaryFolder.h"
@@ -17,6 +18,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
         PlayerPrefs::Open("");
         TagManager::SetupBuiltinTagsAndLayers();
+        Texture::SetAnisotropicFilteringMode(kAnisotropicEnable);
     }
 };
 
