@@ -57,6 +57,7 @@ void FocusNamedControl(std::string_view name) {
     const NamedControlRecord* const control = focus.FindNamedControl(name);
     if (!control || control->controlID == focus.GetControl()) return;
     focus.SetControl(control->controlID);
+    focus.scriptID = control->scriptID;
     GetGUIState().windows.focusedID = control->windowID;
 }
 

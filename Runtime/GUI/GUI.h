@@ -52,7 +52,7 @@ void SetContentColor(ColorRGBAf color);
 const Matrix4x4f& GetMatrix();
 void SetMatrix(const Matrix4x4f& matrix);
 
-/// Enabled, white and without a tooltip.
+/// Enabled and white.
 void ResetState();
 
 /// Sets one of the above until the end of its block.

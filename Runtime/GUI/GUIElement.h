@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Math/Rectf.h"
+#include "Runtime/Serialize/FieldKinds.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
 /// Something flat that cameras with a GUILayer draw over their picture. Its transform's position counts from (0, 0) at
@@ -17,6 +18,9 @@ public:
     virtual Rectf GetScreenRect(const Rectf& cameraRect) const = 0;
 
 protected:
+    /// Files mark the fields that say what an element shows. The player makes nothing of it.
+    static constexpr auto kMainField = TransferFlags(0x800);
+
     void RegisterWithManagers() override { GetRegistry().push_back(m_Node); }
     void UnregisterFromManagers() override { m_Node.RemoveFromList(); }
 

@@ -100,6 +100,9 @@ void GUIManager::LayOut(InputEvent event) {
         const auto getDepth = [](const ScriptEntry& other) { return other.owner->depth; };
         m_Scripts.insert(std::ranges::upper_bound(m_Scripts, entry.owner->depth, {}, getDepth), entry);
     });
+    const auto getID = [](const ScriptEntry& entry) { return entry.script->GetInstanceID(); };
+    if (int& focused = m_State->focus.scriptID; std::ranges::count(m_Scripts, focused, getID) == 0)
+        focused = m_Scripts.empty() ? 0 : getID(m_Scripts.front());
     for (size_t i = 0; i < windows.GetWindows().size(); ++i) // their functions may declare more
         if (GUIWindowRecord& window = *windows.GetWindows()[i]; window.isDeclared) RunWindow(window, event);
     windows.EndDeclarations();

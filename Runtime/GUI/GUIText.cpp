@@ -93,9 +93,9 @@ Rectf GUIText::GetScreenRect(const Rectf& cameraRect) const {
 template <class TransferFunction> void GUIText::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.SetVersion(3);
-    transfer.Transfer(m_Text, "m_Text");
-    transfer.Transfer(m_Anchor, "m_Anchor");
-    transfer.Transfer(m_Alignment, "m_Alignment");
+    transfer.Transfer(m_Text, "m_Text", kMainField);
+    transfer.Transfer(m_Anchor, "m_Anchor", kMainField);
+    transfer.Transfer(m_Alignment, "m_Alignment", kMainField);
     transfer.Transfer(m_PixelOffset, "m_PixelOffset");
     transfer.Transfer(m_LineSpacing, "m_LineSpacing");
     transfer.Transfer(m_TabSize, "m_TabSize");

@@ -26,8 +26,8 @@ void GUITexture::Render(const Rectf& cameraRect) {
 
 template <class TransferFunction> void GUITexture::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    transfer.Transfer(m_Texture, "m_Texture");
-    transfer.Transfer(m_Color, "m_Color");
+    transfer.Transfer(m_Texture, "m_Texture", kMainField);
+    transfer.Transfer(m_Color, "m_Color", kMainField);
     transfer.Transfer(m_PixelInset, "m_PixelInset");
     transfer.Transfer(m_Border.left, "m_LeftBorder");
     transfer.Transfer(m_Border.right, "m_RightBorder");

@@ -25,9 +25,11 @@ int GetControlID(int hint, FocusType focus, const Rectf& position) {
     if (pass.event.type == kUsedEvent) return kNoControl;
 
     const int controlID = pass.owner->controlIDs.CalculateNextFromHintList(hint, state.nextControlID);
-    state.focus.NameControl(controlID, pass.window ? pass.window->id : GUI::kNoWindow);
-    if (pass.event.type == kKeyDownEvent && pass.look.isEnabled)
-        state.focus.VisitControl(controlID, focus, position, pass.scrollAreas.empty() ? 0 : pass.scrollAreas.back());
+    state.focus.NameControl({controlID, pass.window ? pass.window->id : GUI::kNoWindow, pass.scriptID});
+    if (pass.event.type == kKeyDownEvent && pass.look.isEnabled && focus == FocusType::Keyboard) {
+        const bool canScroll = position != Rectf() && !pass.scrollAreas.empty();
+        state.focus.VisitControl({controlID, pass.scriptID, position, canScroll ? pass.scrollAreas.back() : 0});
+    }
     return controlID;
 }
 
@@ -43,7 +45,11 @@ int GetHotControl() { return GetGUIState().hotControl; }
 void SetHotControl(int controlID) { GetGUIState().hotControl = controlID; }
 
 int GetKeyboardControl() { return GetGUIState().focus.GetControl(); }
-void SetKeyboardControl(int controlID) { GetGUIState().focus.SetControl(controlID); }
+
+void SetKeyboardControl(int controlID) {
+    GetGUIState().focus.SetControl(controlID);
+    if (const GUIPass* const pass = FindGUIPass()) SetKeyboardScriptInstanceID(pass->scriptID);
+}
 
 bool MoveKeyboardFocus(int fromID, bool forward, bool mayLeaveScript) {
     return GetGUIState().focus.Move(fromID, forward, mayLeaveScript);
@@ -60,6 +66,12 @@ void HandleTabKey() {
     if (event.GetType() == kKeyDownEvent && event.keyCode == kKeyTab && focus.IsInThisPass())
         focus.Move(focus.GetControl(), !event.HasShift(), false);
 }
+
+int GetKeyboardDirection() { return GetGUIState().focus.direction; }
+void SetKeyboardDirection(int direction) { GetGUIState().focus.direction = direction; }
+
+bool CurrentScriptHasKeyboardFocus() { return GetOwnerInstanceID() == GetGUIState().focus.scriptID; }
+void SetKeyboardScriptInstanceID(int instanceID) { GetGUIState().focus.scriptID = instanceID; }
 
 void ResetControlRects() { GetGUIState().focus.ForgetPlaces(); }
 

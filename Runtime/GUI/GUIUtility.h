@@ -71,6 +71,12 @@ bool MoveKeyboardFocus(int fromID, bool forward, bool mayLeaveScript);
 void MoveKeyboardFocusAndScroll(bool forward);
 /// Keeps Tab among the controls of this script.
 void HandleTabKey();
+/// 1 or -1: the end at which the focus last wanted to leave a script. 0 before that.
+int GetKeyboardDirection();
+void SetKeyboardDirection(int direction);
+/// Whether the running script is the one whose control last got the keys. Without that one, the front one is.
+bool CurrentScriptHasKeyboardFocus();
+void SetKeyboardScriptInstanceID(int instanceID);
 /// Forgets where the controls were.
 void ResetControlRects();
 
@@ -87,6 +93,8 @@ void SetSystemCopyBuffer(const std::string& text);
 
 /// The built-in one.
 GUISkin& GetDefaultSkin();
+/// That is the one of mode 0. Null for the others, which a player doesn't have.
+inline GUISkin* GetBuiltinSkin(int mode) { return mode == 0 ? &GetDefaultSkin() : nullptr; }
 /// The component of the script whose "OnGUI" or window runs.
 int GetOwnerInstanceID();
 

@@ -27,10 +27,6 @@ std::string_view KeyboardFocus::GetControlName() const {
     return {};
 }
 
-void KeyboardFocus::VisitControl(int controlID, FocusType type, const Rectf& position, int scrollAreaID) {
-    if (type == FocusType::Keyboard) m_Visited.push_back({controlID, position, position == Rectf() ? 0 : scrollAreaID});
-}
-
 void KeyboardFocus::ForgetPlaces() {
     for (Visited& control : m_Visited) control.scrollAreaID = 0;
 }
@@ -40,7 +36,9 @@ void KeyboardFocus::FollowTab(bool forward) {
 }
 
 bool KeyboardFocus::Move(int fromID, bool forward, bool mayLeaveScript) {
-    return MoveWithin(m_FirstOfPass, fromID, forward, !mayLeaveScript);
+    const bool hasMoved = MoveWithin(m_FirstOfPass, fromID, forward, !mayLeaveScript);
+    if (!hasMoved && mayLeaveScript) direction = forward ? 1 : -1;
+    return hasMoved;
 }
 
 bool KeyboardFocus::MoveWithin(size_t first, int fromID, bool forward, bool wraps) {
@@ -49,7 +47,9 @@ bool KeyboardFocus::MoveWithin(size_t first, int fromID, bool forward, bool wrap
     const auto from = std::ranges::find(controls, fromID, &Visited::controlID) - controls.begin();
     const auto to = !forward ? from - 1 : from == count ? 0 : from + 1;
     if (count == 0 || (!wraps && (to < 0 || to == count))) return false;
-    SetControl(controls[(to + count) % count].controlID);
+    const Visited& next = controls[(to + count) % count];
+    scriptID = next.scriptID;
+    SetControl(next.controlID);
     return true;
 }
 

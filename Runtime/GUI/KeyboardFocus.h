@@ -10,10 +10,21 @@
 struct NamedControlRecord {
     int controlID = 0;
     int windowID = 0;
+    int scriptID = 0;
 };
 
 class KeyboardFocus {
 public:
+    struct Visited {
+        int controlID;
+        int scriptID;
+        Rectf position;
+        int scrollAreaID; ///< 0 for none
+    };
+
+    int scriptID = 0;  ///< the component whose control last got the keys
+    int direction = 0; ///< 1 or -1: where the focus last wanted to leave a script
+
     /// 0 for none.
     int GetControl() const { return m_Control; }
     /// The state objects of both controls hear of it.
@@ -21,16 +32,16 @@ public:
 
     void SetNextControlName(std::string_view name) { m_NextName = name; }
     /// For each control that is called: it takes the name that waits.
-    void NameControl(int controlID, int windowID) {
-        if (!m_NextName.empty()) TakeName({controlID, windowID});
+    void NameControl(const NamedControlRecord& control) {
+        if (!m_NextName.empty()) TakeName(control);
     }
     const NamedControlRecord* FindNamedControl(std::string_view name) const;
     std::string_view GetControlName() const;
 
     void BeginEvent() { m_Visited.clear(); }
     void BeginPass() { m_FirstOfPass = m_Visited.size(); }
-    /// For each enabled control that a key press reaches.
-    void VisitControl(int controlID, FocusType type, const Rectf& position, int scrollAreaID);
+    /// For each enabled control that a key press reaches and Tab leads to.
+    void VisitControl(const Visited& control) { m_Visited.push_back(control); }
     void ForgetPlaces();
 
     /// After a Tab that nobody has used: among all scripts, and around at the ends.
@@ -42,12 +53,6 @@ public:
     void ScrollToControl() const;
 
 private:
-    struct Visited {
-        int controlID;
-        Rectf position;
-        int scrollAreaID; ///< 0 for none
-    };
-
     void TakeName(const NamedControlRecord& control);
     bool MoveWithin(size_t first, int fromID, bool forward, bool wraps);
 

@@ -56,6 +56,12 @@ constexpr std::pair<std::string_view, TextEditCommand> kKeyBindings[] = {
     {"#delete", CutToBuffer},
     {"^insert", CopyToBuffer},
     {"#insert", PasteFromBuffer},
+    {"^d", DeleteAhead},
+    {"^h", DeleteBack},
+    {"^b", CursorLeft},
+    {"^f", CursorRight},
+    {"%left", CursorLineStart},
+    {"%right", CursorLineEnd},
 };
 
 enum CharacterClass { kWordChar, kSymbolChar, kSpaceChar };

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <string>
 
 enum InputEventType {
     kMouseDownEvent = 0,
@@ -41,6 +42,7 @@ struct InputEvent {
     int clickCount = 0;
     char32_t character = 0;
     int keyCode = 0;
+    std::string commandName = {}; ///< empty in all events that the player makes
 };
 
 class InputEventQueue {

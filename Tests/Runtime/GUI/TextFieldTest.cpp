@@ -124,6 +124,23 @@ TEST_F(TextFields, TabGoesRoundInBothDirections) {
     EXPECT_EQ(line, "new");
 }
 
+TEST_F(TextFields, AScriptKnowsWhenItHasTheFocusAndWhereThatLeavesIt) {
+    std::string text;
+    bool hasFocus = false;
+    AddGUI([&] {
+        GUI::TextField({0, 200, 200, 30}, text);
+        hasFocus = GUIUtility::CurrentScriptHasKeyboardFocus();
+        if (Event::GetCurrent().type == kKeyDownEvent) GUIUtility::MoveKeyboardFocusAndScroll(false);
+    });
+    RunFrames();
+    EXPECT_FALSE(hasFocus) << "The script in front has it";
+    Click(100, 215);
+    EXPECT_TRUE(hasFocus);
+    Keys("#tab");
+    EXPECT_EQ(GUIUtility::GetKeyboardDirection(), -1);
+    EXPECT_FALSE(hasFocus);
+}
+
 TEST_F(TextFields, ASecretIsNeitherShownNorCopied) {
     const auto pictureOf = [&](const char* text) { return secret = text, Keys("end"), ReadPicture(kWidth, kHeight); };
     Click(100, 70);
