@@ -18,6 +18,5 @@ void DrawCallout(Vector2 foot, std::string_view text, const GUIStyle& panel) {
 void ShowTip(const Rect& place, std::string_view text) {
     const Vector2 pointer = Event::GetCurrent().mousePosition;
     if (!place.Contains(pointer.x, pointer.y) || EditorPointer::IsHeld()) return;
-    const float barTop = static_cast<float>(Screen::GetHeight()) - EditorPointer::kToolbarHeight;
-    DrawCallout({place.x + place.width / 2, barTop}, text, GUI::GetSkin().box);
+    DrawCallout({place.x + place.width / 2, EditorPointer::GetToolbarTop()}, text, GUI::GetSkin().box);
 }

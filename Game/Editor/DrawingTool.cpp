@@ -17,12 +17,14 @@ void DrawingTool::Update() {
     GetComponent<Renderer>()->SetEnabled(!GameState::EditFlagA);
     Board->SetEnabled(!GameState::EditFlagA);
     if (!GameState::EditMode) FollowPointer();
+    if (GameState::EditMode && m_AppliedSmoothRadius != SmoothRadius) Smooth();
 }
 
 void DrawingTool::ResetPoints() {
     StartMarker->SetPosition(m_StartHome);
     EndMarker->SetPosition(m_EndHome);
     m_Points = {m_StartHome};
+    m_AppliedSmoothRadius.reset();
     m_IsPenDown = false;
     BuildBand({});
 }
@@ -31,6 +33,7 @@ void DrawingTool::AddPoint() {
     GameState::EditMode = true;
     GameState::PlayMode = false;
     m_Points = GameState::GroundPoints;
+    m_AppliedSmoothRadius = SmoothRadius;
     StartMarker->SetPosition(m_Points[0]);
     EndMarker->SetPosition(m_Points.back());
 }
@@ -73,21 +76,20 @@ void DrawingTool::Finish() {
     EndMarker->SetPosition(end);
     LeadTo(end);
     m_Points.back() = end;
-    Smooth();
-    BuildBand(m_Points);
-    GameState::GroundPoints = m_Points;
     GameState::GroundHeight = Spacing * kSpacingsPerBlock;
     GameState::EditMode = true;
 }
 
 void DrawingTool::Smooth() {
-    const ScriptArray<Vector3> drawn = m_Points;
     const int radius = Mathf::Max(SmoothRadius, 1);
-    for (int i = radius; i < drawn.GetLength() - radius; ++i) {
+    m_AppliedSmoothRadius = SmoothRadius = radius;
+    GameState::GroundPoints = m_Points;
+    for (int i = radius; i < m_Points.GetLength() - radius; ++i) {
         float sum = 0;
-        for (int k = i - radius; k <= i + radius; ++k) sum += drawn[k].y;
-        m_Points[i].y = sum / static_cast<float>(2 * radius + 1);
+        for (int k = i - radius; k <= i + radius; ++k) sum += m_Points[k].y;
+        GameState::GroundPoints[i].y = sum / static_cast<float>(2 * radius + 1);
     }
+    BuildBand(GameState::GroundPoints);
 }
 
 void DrawingTool::BuildBand(const std::vector<Vector3>& line) const {

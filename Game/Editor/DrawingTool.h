@@ -14,7 +14,7 @@ public:
     float BandHeight = 28;
     Color BandColor = {1, 1, 1, 1};
     float SlopeLimit = 30; ///< the line stays so many degrees from the vertical
-    int SmoothRadius = 2;  ///< in points
+    int SmoothRadius = 2;  ///< in points. A drawn outline follows a change of it
     SCRIPT_FIELDS(StartMarker, EndMarker, Board, MinSegment, Spacing, BandHeight, BandColor, SlopeLimit, SmoothRadius)
 
     /// Nothing is drawn this near to a marker, so that every level has a run-up and a run-out.
@@ -36,7 +36,8 @@ private:
     void Smooth();
     void BuildBand(const std::vector<Vector3>& line) const;
 
-    ScriptArray<Vector3> m_Points;
-    Vector3 m_StartHome, m_EndHome; ///< where the markers stand on an empty board
+    ScriptArray<Vector3> m_Points;            ///< as they were drawn, before any smoothing
+    std::optional<int> m_AppliedSmoothRadius; ///< none while GameState::GroundPoints aren't made of them
+    Vector3 m_StartHome, m_EndHome;           ///< where the markers stand on an empty board
     bool m_IsPenDown = false;
 };

@@ -11,7 +11,9 @@
 constexpr int kMostSerials = 1'000'000; ///< whatever a file says, there is room to count on
 
 void EditedLevel::LateUpdate() {
-    if (GameState::EditMode && m_Recorded.Points.empty()) m_Recorded.Points = GameState::GroundPoints;
+    if (!GameState::EditMode || m_Recorded.Points == GameState::GroundPoints) return;
+    m_Recorded.Points = GameState::GroundPoints;
+    m_HasNews = true;
 }
 
 bool EditedLevel::HasLandscape() const { return GameState::EditFlagA; }
@@ -53,6 +55,7 @@ void EditedLevel::BuildLandscape() {
 void EditedLevel::RebuildThings() {
     Things::RemoveAll();
     GameState::LevelModified = m_IsRecordStale = false;
+    m_HasNews = true;
     m_PlaceCounter = 0;
     for (const LevelObjectRecord& record : m_Recorded.Records) {
         Things::Place(record);
@@ -88,12 +91,14 @@ void EditedLevel::Record() {
     for (const Ref<EditableObject>& thing : Things::FindAll())
         m_Recorded.MakeRecord(thing->GetGameObject(), thing->Dynamic);
     m_IsRecordStale = false;
+    m_HasNews = true;
     if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun
 }
 
 void EditedLevel::NoteSaved(const LevelStore& level) {
     m_InFile = level;
     m_OwnFileName = level.LevelName;
+    m_HasNews = true;
 }
 
 bool EditedLevel::HasUnsavedWork() const {

@@ -30,6 +30,8 @@ public:
     /// Without waiting for that.
     void Record();
     const LevelStore& GetRecorded() const { return m_Recorded; }
+    /// Whether the record has changed, or been saved, since the last call.
+    bool TakeNews() { return std::exchange(m_HasNews, false); }
 
     void NoteSaved(const LevelStore& level);
     bool HasUnsavedWork() const;
@@ -46,4 +48,5 @@ private:
     std::string m_OwnFileName;
     int m_PlaceCounter = 0; ///< the highest serial of a thing
     bool m_IsRecordStale = false;
+    bool m_HasNews = false;
 };

@@ -25,7 +25,7 @@ void NameMarker(const Transform& marker, std::string_view name) {
 
 /// Over the toolbar. It makes room for the tips there.
 void PointAt(const Rect& place, std::string_view text) {
-    const float barTop = static_cast<float>(Screen::GetHeight()) - EditorPointer::kToolbarHeight;
+    const float barTop = EditorPointer::GetToolbarTop();
     if (Event::GetCurrent().mousePosition.y >= barTop) return;
     const float bounce = kBounceHeight * Mathf::Abs(Mathf::Sin(kBounceRate * Time::GetTime()));
     DrawCallout({place.x + place.width / 2, barTop - bounce}, text, Style("accent"));
@@ -44,8 +44,9 @@ void EditorGuide::Draw(const EditedLevel& level) const {
     if (!level.HasLandscape()) {
         NameMarker(*level.Drawing->StartMarker, "Start");
         NameMarker(*level.Drawing->EndMarker, "Finish");
-        if (GameState::EditMode) return PointAt(EditorToolbar::GetPlace(Tool::Scenery), "Now choose a landscape");
-        return Headline("Hold the mouse button and draw the ground, from Start to Finish");
+        if (!GameState::EditMode) return Headline("Hold the mouse button and draw the ground, from Start to Finish");
+        Headline("Not the line you wanted? Press the bin and draw it again");
+        return PointAt(EditorToolbar::GetPlace(Tool::Scenery), "Now choose a landscape");
     }
     if (m_HasRidden || EditorPointer::IsHeld()) return;
     if (GameState::ObjectCounter == 0) return PointAt(EditorToolbar::GetPalettePlace(), "Pull things onto your track");

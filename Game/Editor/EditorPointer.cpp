@@ -1,9 +1,8 @@
 #include "Game/Editor/EditorPointer.h"
 
 #include "Game/GameState.h"
+#include "Game/Menus/PauseMenu.h"
 #include "NuvakEngine/Rendering.h"
-
-constexpr Vector2 kSceneBarSize = {640, 52};
 
 Vector3 EditorPointer::GetLevelPoint() { return ToLevelPoint(ToVector2(Input::GetMousePosition())); }
 
@@ -13,10 +12,9 @@ Vector3 EditorPointer::ToLevelPoint(Vector2 screenPoint) {
 }
 
 bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
-    const Vector2 screen(Screen::GetWidth(), Screen::GetHeight());
-    const bool isOnSceneBar =
-        screenPoint.y > screen.y - kSceneBarSize.y && Mathf::Abs(screenPoint.x - screen.x / 2) < kSceneBarSize.x / 2;
-    return screenPoint.y > kToolbarHeight && !isOnSceneBar && GameState::IsEditorAtWork();
+    const float fromTop = static_cast<float>(Screen::GetHeight()) - screenPoint.y;
+    return fromTop < GetToolbarTop() && !PauseMenu::GetPlace().Contains(screenPoint.x, fromTop) &&
+           GameState::IsEditorAtWork();
 }
 
 std::optional<Vector2> EditorPointer::GetPress() {

@@ -8,6 +8,8 @@
 namespace EditorPointer {
 
 inline constexpr float kToolbarHeight = 100;
+/// As the GUI counts, from the top.
+inline float GetToolbarTop() { return static_cast<float>(Screen::GetHeight()) - kToolbarHeight; }
 
 /// Where the pointer is in the plane of the level.
 Vector3 GetLevelPoint();

@@ -25,8 +25,6 @@ struct ToolLook {
     }
 };
 
-float GetBarTop() { return static_cast<float>(Screen::GetHeight()) - EditorPointer::kToolbarHeight; }
-
 ToolLook DescribeThingTool(Tool tool) {
     const Ref<EditableObject> thing = ThingSelection::GetFirst();
     const auto needsThing = [&](const ToolLook& look) { return look.Needs(thing != nullptr, "Click a thing first"); };
@@ -78,7 +76,7 @@ Rect EditorToolbar::GetPlace(Tool tool) {
     const float lastLeft = static_cast<float>(Screen::GetWidth()) - kSideMargin - kCell;
     const float left = tool <= Tool::Clear ? kSideMargin + cellsFrom(Tool::Save)
                                            : lastLeft + cellsFrom(Tool::Help) - (tool <= Tool::Scale ? kGroupGap : 0);
-    return {left, GetBarTop() + kTopMargin, kCell, kCell};
+    return {left, EditorPointer::GetToolbarTop() + kTopMargin, kCell, kCell};
 }
 
 Rect EditorToolbar::GetPalettePlace() {
@@ -88,7 +86,7 @@ Rect EditorToolbar::GetPalettePlace() {
 }
 
 std::optional<Tool> EditorToolbar::Draw(const EditedLevel& level, const ToolIcons& icons) {
-    GUI::Box({-kOverhang, GetBarTop(), static_cast<float>(Screen::GetWidth()) + 2 * kOverhang,
+    GUI::Box({-kOverhang, EditorPointer::GetToolbarTop(), static_cast<float>(Screen::GetWidth()) + 2 * kOverhang,
               EditorPointer::kToolbarHeight + kOverhang});
     std::optional<Tool> pressed;
     for (const auto& [first, last] : kGroups) {

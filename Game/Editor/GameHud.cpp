@@ -23,7 +23,10 @@ Coroutine GameHud::Start() {
 }
 
 void GameHud::OnDisable() {
-    if (!m_IsReady || !Level) return;
+    if (m_IsReady && Level) KeepDraft(); // with the names as they are now
+}
+
+void GameHud::KeepDraft() const {
     if (!Level->HasUnsavedWork()) return LevelDraft::Forget();
     LevelStore draft = Level->GetRecorded();
     draft.LevelName = ToLevelFileName(m_Save.FileNameText);
@@ -32,7 +35,9 @@ void GameHud::OnDisable() {
 }
 
 void GameHud::Update() {
+    if (Level->TakeNews()) KeepDraft();
     m_Toolbar.Update(*Level);
+    Screen::SetShowCursor(GameState::EditMode || !EditorPointer::ReachesLevel()); // else the pencil stands for it
     if (!GameState::EditToolB) WebHelper->CancelItem(); // whoever closes the list no longer waits for a level
 }
 
@@ -147,10 +152,11 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
         co_return;
     }
     Level->NoteSaved(level);
-    LevelDraft::Forget();
+    GameState::LevelStoreKind = LevelStore::kOwn; // the menu opens on it, and "Ride" rides it
+    GameState::PlayerName = ToShownLevelName(level.LevelName);
     LevelFileList::Refresh();
     GameState::CloseToolWindows();
-    m_Guide.Announce("Saved. You find \"" + ToShownLevelName(level.LevelName) + "\" in the menu under \"My own\"");
+    m_Guide.Announce("Saved. You find \"" + GameState::PlayerName + "\" in the menu under \"My own\"");
 }
 
 void GameHud::UploadLevel() {

@@ -41,6 +41,7 @@ private:
     /// Asks first when that would lose work.
     void ReplaceLevel(std::string caption, std::function<void()> replace);
 
+    void KeepDraft() const;
     void ClearLevel();
     void RefreshLevelLists();
     void OpenLevel(int kind, LevelReading reading, const LevelStore& level);

@@ -18,7 +18,7 @@ void LevelDraft::Keep(LevelStore level) {
     level.Data = std::exchange(level.LevelName, kName);
     const std::string bytes = level.ToBytes();
     if (!WriteBufferToNewFile(bytes.data(), bytes.size(), GetPath()))
-        Debug::LogWarning("The level in the editor is lost: " + GetPath() + " can't be written.");
+        Debug::LogWarning("The level in the editor has no draft: " + GetPath() + " can't be written.");
 }
 
 void LevelDraft::Forget() {

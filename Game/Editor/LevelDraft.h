@@ -1,5 +1,5 @@
-// Work that hasn't been saved when the editor is left or the game ends. It waits in a file beside the folders of
-// levels, and is on the screen again the next time.
+// Work that hasn't been saved. A file beside the folders of levels follows it change by change, so that it is on the
+// screen again the next time, however the editor was left.
 #pragma once
 
 #include "Game/Levels/LevelStore.h"

@@ -1,5 +1,6 @@
 #include "Game/Menus/LevelSelection.h"
 
+#include "Game/Editor/LevelPicture.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/LevelStore.h"
@@ -9,8 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr int kPreviewWidth = 200, kPreviewHeight = 150;
 
 const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(GameState::LevelStoreKind); }
 
@@ -23,7 +22,7 @@ std::string MakeDisplayLabel(const std::string& name) {
 } // namespace
 
 void LevelSelection::Start() {
-    m_Preview = Texture2D::Create(kPreviewWidth, kPreviewHeight, TextureFormat::RGB24, false);
+    m_Preview = Texture2D::Create(LevelPicture::kWidth, LevelPicture::kHeight, TextureFormat::RGB24, false);
     LevelFileList::Refresh();
     if (GetOpenList().empty()) GameState::LevelStoreKind = LevelStore::kBuiltIn;
     ShowPreview();

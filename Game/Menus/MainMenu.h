@@ -22,6 +22,7 @@ public:
     SCRIPT_FIELDS(Selection, Online, Skins, PlayStyle, FrameImage, PlaceholderImage, BadgeImage, PreviousImage,
                   NextImage, Stars, ClickClip)
 
+    void Start() { Screen::SetShowCursor(true); }
     void Update();
     void OnGUI();
 

@@ -17,6 +17,8 @@ int GetSlotLeft(int slot) { return Screen::GetWidth() / 2 + (slot - kSlotCount /
 
 } // namespace
 
+Rect PauseMenu::GetPlace() { return Rect(GetSlotLeft(0), -kOverhang, kSlotCount * kSlotWidth, kOverhang + kBarHeight); }
+
 void PauseMenu::Start() { m_Scene = Application::GetLoadedLevelName(); }
 
 void PauseMenu::Update() {
@@ -26,7 +28,7 @@ void PauseMenu::Update() {
 void PauseMenu::OnGUI() {
     if (GameState::IsPictureBeingTaken() || GameState::IsReplayShown()) return;
     GUI::SetSkin(Skins[GameState::SelectedLevel]);
-    GUI::Box(Rectf(GetSlotLeft(0), -kOverhang, kSlotCount * kSlotWidth, kOverhang + kBarHeight));
+    GUI::Box(GetPlace());
     GUI::SetEnabled(GameState::PreviewIdle);
     const bool isInRide = m_Scene == kRideScene.text;
     if (SceneButton(0, isInRide ? "Restart" : kRideScene.text)) StartCoroutine(LoadRide());

@@ -13,6 +13,8 @@ public:
     static inline bool PlayRequested = false;
     SCRIPT_STATICS(PlayRequested)
 
+    static Rect GetPlace();
+
     void Start();
     void Update();
     void OnGUI();

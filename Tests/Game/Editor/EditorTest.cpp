@@ -1,4 +1,5 @@
 #include "Game/Editor/EditorCamera.h"
+#include "Game/Editor/LevelDraft.h"
 #include "Game/Layers.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/ThingName.h"
@@ -87,7 +88,6 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
     ExpectSameThings(ReadOwn("Big_Jump").Records, things);
 
     Click(kMenuTab);
-    Click(Vector2{370, 194});
     const Ref<LevelSelection> menu = Script::GetComponent<LevelSelection>(Script::Find("Menu"));
     EXPECT_EQ(menu->GetDisplayName(), "Big Jump");
     ASSERT_TRUE(menu->GetPreview());
@@ -270,6 +270,7 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     DrawGround();
     Place(kBridge, {0, 300, 0});
     const ScriptArray<LevelObjectRecord> things = RecordScene();
+    ExpectSameThings(LevelDraft::Read().value().Records, things); // a crash would lose nothing
 
     ASSERT_TRUE(WriteBufferToNewFile("\x03"
                                      "Bad",
