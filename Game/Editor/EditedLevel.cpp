@@ -10,6 +10,16 @@
 
 constexpr int kMostSerials = 1'000'000; ///< whatever a file says, there is room to count on
 
+/// Angles come back from a rotation with other last digits, and that is enough for a ride to go another way.
+static void KeepUnturnedAngles(LevelObjectRecord& record, const ScriptArray<LevelObjectRecord>& before) {
+    constexpr float kRounding = 0.001f;
+    const auto old = std::ranges::find(before, record.Name, &LevelObjectRecord::Name);
+    if (old == before.end()) return;
+    const Vector3 turn = record.Euler - old->Euler;
+    const auto isNone = [](float degrees) { return std::abs(std::remainder(degrees, 360.0f)) < kRounding; };
+    if (isNone(turn.x) && isNone(turn.y) && isNone(turn.z)) record.Euler = old->Euler;
+}
+
 void EditedLevel::LateUpdate() {
     if (!GameState::EditMode || m_Recorded.Points == GameState::GroundPoints) return;
     m_Recorded.Points = GameState::GroundPoints;
@@ -87,9 +97,11 @@ Coroutine EditedLevel::RecordWhenSettled() {
 
 void EditedLevel::Record() {
     if (!m_IsRecordStale) return;
-    m_Recorded.Records.clear();
-    for (const Ref<EditableObject>& thing : Things::FindAll())
+    const ScriptArray<LevelObjectRecord> before = std::exchange(m_Recorded.Records, {});
+    for (const Ref<EditableObject>& thing : Things::FindAll()) {
         m_Recorded.MakeRecord(thing->GetGameObject(), thing->Dynamic);
+        KeepUnturnedAngles(m_Recorded.Records.back(), before);
+    }
     m_IsRecordStale = false;
     m_HasNews = true;
     if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun

@@ -211,7 +211,7 @@ TEST_F(Editor, ShippedLevelsComeThroughUnchanged) {
         GetLevel().NoteChange();
         GetLevel().Record();
         EXPECT_EQ(GetLevel().GetRecorded().Points, level.Points);
-        ExpectSameThings(GetLevel().GetRecorded().Records, level.Records);
+        EXPECT_TRUE(GetLevel().GetRecorded().Records == level.Records) << "To the last bit";
     }
     GetLevel().Clear();
     Open(LevelStore::kBuiltIn, 0);
