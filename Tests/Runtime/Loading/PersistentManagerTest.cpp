@@ -25,15 +25,15 @@ using testing::IsEmpty;
 namespace {
 
 /// Stands in for the components that use their transform when they awake.
-class Pipeline : public Nuvak::Component {
-    DECLARE_CLASS(Pipeline, Nuvak::Component)
+class Tree : public Nuvak::Component {
+    DECLARE_CLASS(Tree, Nuvak::Component)
 public:
     void Awake(AwakeMode) override { m_AwokeWithTransform = GetComponent<Transform>(); }
     bool m_AwokeWithTransform = false;
 };
 
-template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
-IMPLEMENT_CLASS(Pipeline)
+template <class TransferFunction> void Tree::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+IMPLEMENT_CLASS(Tree)
 
 /// A folder for files, a manager that reads them, and no object left over from one test to the next.
 class Loading : public testing::Test {
@@ -222,15 +222,17 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
 }
 
 TEST_F(Loading, ComponentsThatComeOnDemandAwakeWhenTheirGameObjectIsRepaired) {
-    RegisterClass<Pipeline>();
+    const RegisteredClass realTree = *FindRegisteredClass(Tree::kClassID);
+    RegisterClass<Tree>();
     const SerializedObject objects[] = {
-        StoredGameObject{.name = "Without a transform", .components = {{Pipeline::kClassID, {0, 2}}}}.Store(1),
-        {2, Pipeline::kClassID, StoreFields(StoredPointer{0, 1})},
+        StoredGameObject{.name = "Without a transform", .components = {{Tree::kClassID, {0, 2}}}}.Store(1),
+        {2, Tree::kClassID, StoreFields(StoredPointer{0, 1})},
     };
     const std::string path = Write("assets", WriteSerializedFile(objects));
     const SilentConsole silence;
     auto* gameObject = DynamicCast<GameObject>(FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(path, 1)));
-    EXPECT_TRUE(gameObject->GetComponent<Pipeline>()->m_AwokeWithTransform);
+    EXPECT_TRUE(gameObject->GetComponent<Tree>()->m_AwokeWithTransform);
+    AddToClassRegistry(realTree);
 }
 
 /// Whole hierarchies, with nothing in them twice and no way that leads in a circle.
