@@ -223,7 +223,10 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
 
 TEST_F(Loading, ComponentsThatComeOnDemandAwakeWhenTheirGameObjectIsRepaired) {
     const RegisteredClass realTree = *FindRegisteredClass(Tree::kClassID);
-    RegisterClass<Tree>();
+    RegisteredClass standIn = realTree;
+    standIn.create = []() -> Object* { return new Tree; };
+    standIn.instanceSize = sizeof(Tree);
+    AddToClassRegistry(standIn);
     const SerializedObject objects[] = {
         StoredGameObject{.name = "Without a transform", .components = {{Tree::kClassID, {0, 2}}}}.Store(1),
         {2, Tree::kClassID, StoreFields(StoredPointer{0, 1})},
