@@ -2,6 +2,9 @@
 
 #include <httplib.h>
 
+// That library is built without the thread sanitiser, which therefore can't see its threads wait for its statics.
+extern "C" const char* __tsan_default_suppressions() { return "race:libcpp-httplib.so"; }
+
 namespace {
 
 std::unique_ptr<httplib::Server> MakeSelfSignedServer() {
