@@ -14,6 +14,7 @@ namespace {
 constexpr long kMostRedirects = 8;
 constexpr long kSecondsToConnect = 15, kSecondsOfSilence = 30;
 constexpr long kBufferSize = 128 << 10;
+constexpr size_t kLargestHeaders = 64 << 10;
 /// How long a silent request takes to notice that it is overdue, or that nobody wants it any more.
 constexpr int kLongestWaitMilliseconds = 50;
 
@@ -59,6 +60,7 @@ public:
     }
 
     void End(CURLcode result) {
+        if (result == CURLE_OK) TellResponse();
         const char* const error = result == CURLE_OK ? "" : m_Error[0] ? m_Error : curl_easy_strerror(result);
         if (const auto receiver = std::exchange(m_Receiver, {}).lock()) receiver->OnEnd(error);
     }
@@ -89,6 +91,11 @@ private:
         Set(CURLOPT_BUFFERSIZE, kBufferSize);
         Set(CURLOPT_ERRORBUFFER, m_Error);
         Set(CURLOPT_PRIVATE, this);
+        Set(CURLOPT_HEADERDATA, this);
+        Set(
+            CURLOPT_HEADERFUNCTION, +[](char* line, size_t, size_t size, void* self) -> size_t {
+                return static_cast<Transfer*>(self)->NoteHeader({line, size}) ? size : 0;
+            });
         Set(CURLOPT_WRITEDATA, this);
         Set(
             CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t, size_t count, void* self) -> size_t {
@@ -106,14 +113,28 @@ private:
         Set(CURLOPT_POSTFIELDS, m_Request.body.data());
     }
 
+    /// False when there are too many.
+    bool NoteHeader(std::string_view line) {
+        constexpr std::string_view kEndOfHeaders = "\r\n";
+        if (line.starts_with("HTTP/"))
+            m_ResponseHeaders.clear(); // those of a redirect
+        else if (line != kEndOfHeaders)
+            m_ResponseHeaders += line;
+        return m_ResponseHeaders.size() <= kLargestHeaders;
+    }
+
+    void TellResponse() {
+        const auto receiver = m_Receiver.lock();
+        if (!receiver || std::exchange(m_HasResponse, true)) return;
+        curl_off_t size = 0;
+        curl_easy_getinfo(m_Handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+        receiver->OnResponse(static_cast<size_t>(std::max<curl_off_t>(size, 0)), std::move(m_ResponseHeaders));
+    }
+
     bool Deliver(std::string_view bytes) {
+        TellResponse();
         const auto receiver = m_Receiver.lock();
         if (!receiver) return false;
-        if (!std::exchange(m_HasResponse, true)) {
-            curl_off_t size = 0;
-            curl_easy_getinfo(m_Handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
-            receiver->OnResponse(static_cast<size_t>(std::max<curl_off_t>(size, 0)));
-        }
         receiver->OnData(bytes);
         return receiver->WantsMore();
     }
@@ -121,6 +142,7 @@ private:
     const HttpRequest m_Request;
     std::weak_ptr<HttpReceiver> m_Receiver; // until it has heard of the end
     const double m_Deadline;
+    std::string m_ResponseHeaders;
     bool m_HasResponse = false;
 
     CURLM* m_Multi = nullptr;

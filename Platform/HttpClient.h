@@ -27,8 +27,8 @@ class HttpReceiver {
 public:
     virtual ~HttpReceiver() = default;
 
-    /// Before the first data. 0 when the server names no size.
-    virtual void OnResponse(size_t expectedSize) = 0;
+    /// Before the first data. 0 when the server names no size. The headers are as they came, a line each.
+    virtual void OnResponse(size_t expectedSize, std::string headers) = 0;
     virtual void OnData(std::string_view bytes) = 0;
     /// Empty when all went well.
     virtual void OnEnd(std::string error) = 0;

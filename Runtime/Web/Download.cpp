@@ -21,6 +21,11 @@ Download::State Download::GetState() const {
     return GetStateOfBoth();
 }
 
+std::string Download::GetResponseHeaders() const {
+    const std::scoped_lock lock(m_Mutex);
+    return m_ResponseHeaders;
+}
+
 /// An error of the unpacking ends the download too.
 Download::State Download::GetStateOfBoth() const {
     State state = m_State;
@@ -65,11 +70,12 @@ std::vector<UnpackedFile> Download::GetUnpackedFiles() const {
     return m_Stream ? m_Stream->GetFiles() : m_CachedFiles;
 }
 
-void Download::OnResponse(size_t expectedSize) {
+void Download::OnResponse(size_t expectedSize, std::string headers) {
     const std::scoped_lock lock(m_Mutex);
     if (m_State.isFinished) return;
     m_State.hasResponse = true;
     m_State.expectedSize = expectedSize;
+    m_ResponseHeaders = std::move(headers);
     if (expectedSize > m_LargestSize) Fail(kTooLarge);
 }
 

@@ -27,6 +27,7 @@ public:
     bool IsCached() const { return m_CachePlace.has_value(); }
 
     State GetState() const;
+    std::string GetResponseHeaders() const;
     bool IsDone() const;
     void Cancel();
     /// Of the main thread.
@@ -40,7 +41,7 @@ public:
     /// Of the main thread.
     AssetBundleCreateRequest& GetBundleRequest() { return m_BundleRequest; }
 
-    void OnResponse(size_t expectedSize) override;
+    void OnResponse(size_t expectedSize, std::string headers) override;
     void OnData(std::string_view bytes) override;
     void OnEnd(std::string error) override;
     bool WantsMore() const override;
@@ -60,6 +61,7 @@ private:
 
     mutable std::mutex m_Mutex;
     State m_State;
+    std::string m_ResponseHeaders;
     std::string m_Bytes;
     bool m_IsHeaderExamined = false;
     std::unique_ptr<NuvakWebStream> m_Stream; // when the answer is a packed file

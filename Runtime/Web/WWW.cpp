@@ -36,6 +36,7 @@ std::string WWW::GetError() const { return m_Download->GetState().error; }
 void WWW::Cancel() const { m_Download->Cancel(); }
 void WWW::StopAndLoadWebStream() const { m_Download->StopAndLoadWebStream(); }
 const std::string& WWW::GetUrl() const { return m_Download->GetUrl(); }
+std::string WWW::GetResponseHeaders() const { return m_Download->GetResponseHeaders(); }
 float WWW::GetUploadProgress() const { return m_Download->GetState().hasResponse ? 1 : 0; }
 
 float WWW::GetProgress() const {

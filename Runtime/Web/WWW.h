@@ -57,6 +57,8 @@ public:
     float GetUploadProgress() const;
     /// The seconds that are probably left; infinite before the first data.
     double GetETA() const;
+    /// "Name: value" in a line each, as the server sent them. Empty before it answers.
+    std::string GetResponseHeaders() const;
 
     /// Empty before the end and after an error. They last as long as the request.
     std::span<const uint8_t> GetBytes() const;

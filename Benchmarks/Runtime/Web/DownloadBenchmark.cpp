@@ -71,7 +71,7 @@ void CompareUnpacking() {
         [&] {
             constexpr size_t kPiece = 16 << 10;
             Download download("", SIZE_MAX);
-            download.OnResponse(pack.size());
+            download.OnResponse(pack.size(), {});
             for (size_t i = 0; i < pack.size(); i += kPiece) download.OnData(std::string_view(pack).substr(i, kPiece));
             download.OnEnd("");
             WaitUntilDone(download);

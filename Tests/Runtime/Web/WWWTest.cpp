@@ -81,12 +81,17 @@ TEST(Digests, AreTheStandardOnes) {
 
 TEST_F(WebRequest, TellsHowFarItIsAndGivesItsBytesAtTheEnd) {
     const std::string body = "\0\1\2"s + std::string(997, 'x');
-    m_Server.Serve("/slow", m_Server.HoldBack(body, 250));
-    const WWW request(m_Server / "slow");
+    TestServer::Answer answer = m_Server.HoldBack(body, 250);
+    answer.headers = {{"X-Mood", "good"}};
+    m_Server.Serve("/slow", answer);
+    m_Server.Serve("/", {.status = 302, .headers = {{"Location", "/slow"}, {"X-Mood", "bad"}}});
+    const WWW request(m_Server / "");
+    EXPECT_EQ(request.GetResponseHeaders(), "");
     ASSERT_TRUE(Eventually([&] { return request.GetProgress() == 0.25f; }));
     RunFrames(30);
     EXPECT_FALSE(request.IsDone());
     EXPECT_EQ(request.GetUploadProgress(), 1);
+    EXPECT_THAT(request.GetResponseHeaders(), AllOf(HasSubstr("X-Mood: good\r\n"), Not(HasSubstr("bad"))));
     EXPECT_NEAR(request.GetETA(), 3, 0.2);
     EXPECT_TRUE(request.GetBytes().empty());
     EXPECT_THROW(request.GetText(), ScriptException);
