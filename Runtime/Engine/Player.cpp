@@ -135,9 +135,10 @@ bool Player::RunFrame() {
         m_TouchMouse.Update(GetTouchInput(), GetInputManager(), GetInputEventQueue(), GetScreenManager().GetHeight());
         PlayerLoop(m_Jobs);
         m_HasNewPicture = true;
-    } else if (isPictureLost) {
-        RedrawFrame();
-        m_HasNewPicture = true;
+    } else {
+        GetNetworkManager().KeepConnections();
+        if (isPictureLost) RedrawFrame();
+        m_HasNewPicture = isPictureLost;
     }
     FrameProfile::Begin(FrameProfile::kSound);
     GetAudioManager().EndFrame();

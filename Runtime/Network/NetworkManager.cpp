@@ -259,6 +259,11 @@ void NetworkManager::NetworkUpdate() {
     m_Peer.Flush();
 }
 
+void NetworkManager::KeepConnections() {
+    m_Peer.Update();
+    m_Peer.Flush();
+}
+
 void NetworkManager::WatchPingedHosts() {
     if (!m_Session.pingTime || MonotonicSeconds() - *m_Session.pingTime <= kLongestWaitForPong) return;
     m_Session.pingTime.reset();

@@ -123,6 +123,8 @@ public:
     // For the engine
 
     void NetworkUpdate();
+    /// In place of that while the game is paused: the others would take a silent player for lost.
+    void KeepConnections();
     /// When the game ends.
     void ResetNetworkState();
     void HandleNetworkMessage(const NetworkPacket& packet);

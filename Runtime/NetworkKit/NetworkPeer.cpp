@@ -206,10 +206,8 @@ void NetworkPeer::UpdateTimers() {
         connection.ticks = now;
         if (isEstablished && connection.CountUnsentBytes() <= kMostUnsentBytesOfConnection) {
             connection.AskForClock();
-        } else { // it never finished the handshake, or confirms just enough not to count as silent
-            HandleEnd(connection, 0);
-            enet_peer_disconnect_now(connection.peer, kEventConnectionFailed);
-        }
+        } else // it never finished the handshake, or confirms just enough not to count as silent
+            GiveUp(connection);
     }
     if (now - m_LastPingTicks < kPingMilliseconds) return;
     m_LastPingTicks = now;
@@ -298,7 +296,10 @@ void NetworkPeer::CheckProof(Connection& connection, BitReader message) {
     const auto isIncoming = [](const auto& entry) { return entry.second->isIncoming; };
     if (!message.IsOk()) return Close(connection, kEventConnectionFailed);
     if (!knowsPassword) return Close(connection, kEventInvalidPassword);
-    if (IsConnected(connection.address)) return Close(connection, kEventAlreadyConnected);
+    if (Connection* older = FindEstablished(connection.address)) {
+        if (!older->isIncoming) return Close(connection, kEventAlreadyConnected); // both have called at once
+        GiveUp(*older); // as the caller has, or he wouldn't call again
+    }
     if (std::ranges::count_if(m_Established, isIncoming) >= m_MaxIncomingConnections)
         return Close(connection, kEventNoFreeConnections);
     connection.Send(BitWriter(kMessageNothing));
@@ -338,6 +339,12 @@ void NetworkPeer::HandleEnd(Connection& connection, uint32_t reason) {
     else if (connection.state != Connection::kClosed && !connection.isIncoming)
         tell(isRefusal ? reason : uint32_t{kEventConnectionFailed});
     Close(connection, reason);
+}
+
+/// For one that doesn't answer, or not as it should.
+void NetworkPeer::GiveUp(Connection& connection) {
+    HandleEnd(connection, 0);
+    enet_peer_disconnect_now(connection.peer, kEventConnectionFailed);
 }
 
 // Messages

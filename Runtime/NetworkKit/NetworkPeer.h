@@ -109,6 +109,7 @@ private:
     void Establish(Connection& connection);
     void Close(Connection& connection, uint32_t reason);
     void HandleEnd(Connection& connection, uint32_t reason);
+    void GiveUp(Connection& connection);
     void HandleMessage(Connection& connection, ByteSpan bytes);
     void HandleClockMessage(Connection& connection, BitReader message);
     bool InterceptDatagram();

@@ -1,4 +1,5 @@
 #include "NuvakEngine/Application.h"
+#include "Runtime/Engine/PlayerPause.h"
 #include "Tests/Runtime/Network/NetworkFixture.h"
 
 using testing::ElementsAre;
@@ -161,6 +162,63 @@ TEST_F(NetworkManagerTest, TellsWhyItCouldNotJoin) {
     GetNetworkManager().ConnectToAny({}, 1, "");
     SleepSeconds(5.1);
     EXPECT_TRUE(WaitToHear("failed -5"));
+}
+
+TEST_F(NetworkManagerTest, TellsHowTheWayThroughARouterWasMissed) {
+    TestPeer facilitator;
+    Network::SetFacilitator("127.0.0.1", facilitator.GetPort());
+    const auto answerRequest = [&](MessageID id) {
+        ASSERT_TRUE(WaitUntil([&] { return facilitator.Count(kMessageNatRequest) > 0; }));
+        const NetworkPacket request = *facilitator.Take(kMessageNatRequest);
+        BitWriter answer(id);
+        answer.WriteUInt64(NetworkMessage(request.bytes).body.ReadUInt64());
+        answer.WriteAddress(Loopback(1)); // where nobody is
+        answer.WriteUInt64(5);
+        facilitator.Send(answer, request.sender);
+    };
+    Network::ConnectByGUID("12345");
+    answerRequest(kMessageNatTargetLeft);
+    EXPECT_TRUE(WaitToHear("failed 71"));
+    Network::ConnectByGUID("12345");
+    answerRequest(kMessageNatIntroduction);
+    EXPECT_TRUE(WaitToHear("failed 73"));
+}
+
+TEST_F(NetworkManagerTest, StaysConnectedWhileTheGameIsPaused) {
+    Serve();
+    TestPeer client;
+    Join(client);
+    constexpr double kSilence = 0.3;
+    client.SetTimeouts({.silence = kSilence});
+    PausePlayer(kPlayerPaused);
+    const uint32_t start = NetworkPeer::GetTicks();
+    EXPECT_TRUE(PumpUntil([&] { return NetworkPeer::GetTicks() - start > 5 * kSilence * 1000; }, [&] { RunFrames(); }));
+    PausePlayer(kPlayerRunning);
+    Settle(client);
+    EXPECT_EQ(client.Count(kEventConnectionLost), 0u);
+}
+
+TEST_F(NetworkManagerTest, GoesBackToTheServicesThatItHasLost) {
+    TestPeer facilitator;
+    TestMasterServer master;
+    const auto isCalled = [&] { return facilitator.Take(kEventIncomingConnection).has_value(); };
+    Network::SetLogLevel(NetworkLogLevel::Informational);
+    Network::SetFacilitator("127.0.0.1", facilitator.GetPort());
+    MasterServer::SetAddress("127.0.0.1", master.GetPort());
+    Network::InitializeServer(4, 0, true);
+    MasterServer::RegisterHost("Race", "Hilltop");
+    ASSERT_TRUE(WaitUntil(isCalled) && WaitToHear("master event 3"));
+
+    facilitator.isAsleep = master.isAsleep = true;
+    Network::SetTimeouts({.silence = 0.3});
+    EXPECT_TRUE(WaitUntil([&] {
+        return WasReported("Connection lost to NAT facilitator, reconnecting.") &&
+               WasReported("Lost connection to master server, reconnecting and resending host info");
+    }));
+    facilitator.isAsleep = master.isAsleep = false;
+    Network::SetTimeouts(kPatience);
+    EXPECT_TRUE(WaitUntil(isCalled));
+    EXPECT_TRUE(WaitToHear("master event 3"));
 }
 
 TEST_F(NetworkManagerTest, TestsItsConnection) {

@@ -31,6 +31,7 @@ TestPeer::~TestPeer() { std::erase(s_Peers, this); }
 
 void TestPeer::PumpAll() {
     for (TestPeer* peer : s_Peers) {
+        if (peer->isAsleep) continue;
         peer->Update();
         while (const auto packet = peer->Receive()) peer->Handle(*packet, NetworkMessage(packet->bytes));
         peer->Flush();

@@ -30,6 +30,7 @@ public:
     size_t Count(MessageID id) const;
 
     std::vector<NetworkPacket> inbox;
+    bool isAsleep = false; ///< its machine doesn't answer
 
 protected:
     virtual void Handle(const NetworkPacket& packet, NetworkMessage) { inbox.push_back(packet); }
