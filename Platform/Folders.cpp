@@ -61,6 +61,11 @@ std::string GetCachesPath() {
 
 std::string GetPreferencesPath() { return std::filesystem::path(MakeFolder(UserDataFolder())) / "preferences.txt"; }
 
+std::string DescribePath(const std::string& path) {
+    const std::string home = HomeFolder() / "";
+    return path.starts_with(home) ? "~/" + path.substr(home.size()) : path;
+}
+
 OtherHome::OtherHome() : OtherHome(MakeTemporaryFolder()) { m_IsTemporary = true; }
 
 OtherHome::OtherHome(const std::string& absolutePath) : m_Before(std::exchange(GetOtherHomePath(), absolutePath)) {}

@@ -17,6 +17,9 @@ std::string GetCachesPath();
 /// The file that Preferences keeps, beside the documents.
 std::string GetPreferencesPath();
 
+/// The path as people write it, with "~" for their home folder.
+std::string DescribePath(const std::string& path);
+
 /// While it lives, all of the user's files are in another folder: "preferences.txt", "Documents" and "Caches".
 class OtherHome {
 public:

@@ -31,6 +31,7 @@ struct MovieSettings {
     bool cancelOnTouch = false;
 };
 
+/// A pinch doesn't enlarge the movie.
 class SystemMoviePlayer : public SystemService<SystemMoviePlayer> {
 public:
     struct Observer {

@@ -7,6 +7,7 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
+#include "Platform/Folders.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Coroutine GameHud::Start() {
@@ -54,7 +55,7 @@ void GameHud::OnGUI() {
 void GameHud::ShowWindows() {
     m_Help.Show(ButtonImages);
     m_Save.Show(Level->GetOwnFileName(), [this](std::string name) { StartCoroutine(SaveLevelRoutine(name)); });
-    m_LevelList.Show(ToShownLevelName(WebHelper->GetPendingItem()), [this](int kind, std::string name) {
+    m_LevelList.Show(*WebHelper, [this](int kind, std::string name) {
         WebHelper->ReadLevel(kind, std::move(name), std::bind_front(&GameHud::OpenLevel, this, kind));
     });
     m_Upload.Show();
@@ -166,8 +167,9 @@ void GameHud::UploadLevel() {
     if (level.Read(LevelStore::kOwn) != LevelReading::Done)
         return m_Upload.Finish("The level's file is damaged or gone. Save the level again.");
     if (!LevelServer::IsSet())
-        return m_Upload.Finish("No level server is set. Close the game and write its address behind \"Server=\" in "
-                               "preferences.txt. Or give your friends the level's file from the folder \"My own\".");
+        return m_Upload.Finish("No level server is set. Close the game and write its address behind \"Server=\" in\n" +
+                               DescribePath(GetPreferencesPath()) +
+                               "\nOr send your friends the level's file from Documents/Levels/My own beside it.");
     StartCoroutine(UploadLevelRoutine(std::move(level)));
 }
 

@@ -8,8 +8,13 @@ namespace {
 constexpr Rect kTabs = {HudWindow::kMargin, HudWindow::kTop, 392, 48};
 constexpr Rect kList = {HudWindow::kMargin, 116, 392, 270};
 constexpr float kRowWidth = 368, kRowHeight = 50, kRowGap = 4;
-constexpr std::array<std::string_view, 3> kEmptyTexts = {"The game's levels are missing.", "No online levels yet.",
-                                                         "You haven't saved a level yet."};
+
+std::string_view DescribeEmptyList(int kind, const WebRequestHelper& web) {
+    if (kind == LevelStore::kBuiltIn) return "The game's levels are missing.";
+    if (kind == LevelStore::kOwn) return "You haven't saved a level yet.";
+    if (web.IsListPending()) return "Asking the level server...";
+    return web.Failed ? "The level server doesn't answer.\nOpen this window again to retry." : "No online levels yet.";
+}
 
 } // namespace
 
@@ -19,13 +24,12 @@ void LevelListWindow::Open() {
     m_ListTab = GameState::GetLevelNames(LevelStore::kOwn).empty() ? LevelStore::kBuiltIn : LevelStore::kOwn;
 }
 
-void LevelListWindow::Show(std::string downloading, Opener open) {
+void LevelListWindow::Show(const WebRequestHelper& web, Opener open) {
     if (!GameState::EditToolB) return;
-    m_Window.Show(GameState::EditToolB, "Open level",
-                  [this, downloading = std::move(downloading), open = std::move(open)] {
-                      DrawTabs();
-                      DrawList(downloading, open);
-                  });
+    m_Window.Show(GameState::EditToolB, "Open level", [this, &web, open = std::move(open)] {
+        DrawTabs();
+        DrawList(web, open);
+    });
 }
 
 void LevelListWindow::DrawTabs() {
@@ -37,13 +41,14 @@ void LevelListWindow::DrawTabs() {
 }
 
 /// Only the rows in sight: there may be thousands.
-void LevelListWindow::DrawList(const std::string& downloading, const Opener& open) {
+void LevelListWindow::DrawList(const WebRequestHelper& web, const Opener& open) {
     const ScriptArray<std::string>& names = GameState::GetLevelNames(m_ListTab);
-    if (names.empty()) return GUI::Label(kList, kEmptyTexts.at(static_cast<size_t>(m_ListTab)), Style("centered"));
+    if (names.empty()) return GUI::Label(kList, DescribeEmptyList(m_ListTab, web), Style("centered"));
 
     const float height = kRowHeight * static_cast<float>(names.size());
     const float width = height > kList.height ? kRowWidth : kList.width;
     m_ListScroll = GUI::BeginScrollArea(kList, m_ListScroll, {0, 0, width, height});
+    const std::string downloading = ToShownLevelName(web.GetPendingItem());
     std::string chosen;
     for (int i = Mathf::Max(Mathf::FloorToInteger(m_ListScroll.y / kRowHeight), 0); i < names.GetLength(); ++i) {
         const float top = kRowHeight * static_cast<float>(i);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Game/Editor/HudWindow.h"
+#include "Game/Online/WebRequestHelper.h"
 
 /// GameState's three lists of levels, to open one from.
 class LevelListWindow {
@@ -10,12 +11,12 @@ public:
 
     /// On the player's own levels, if he has any and hasn't chosen another list.
     void Open();
-    /// `downloading` is the shown name of the level that is on its way, if any is.
-    void Show(std::string downloading, Opener open);
+    /// The helper outlives the call.
+    void Show(const WebRequestHelper& web, Opener open);
 
 private:
     void DrawTabs();
-    void DrawList(const std::string& downloading, const Opener& open);
+    void DrawList(const WebRequestHelper& web, const Opener& open);
 
     HudWindow m_Window = {12, {440, 410}};
     int m_ListTab = 0;

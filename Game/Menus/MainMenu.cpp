@@ -83,8 +83,9 @@ void MainMenu::DrawListTabs() {
     for (const int kind : {LevelStore::kBuiltIn, LevelStore::kOnline, LevelStore::kOwn}) {
         const GUI::EnabledScope enabled(kind == LevelStore::kBuiltIn || !GameState::GetLevelNames(kind).empty());
         const bool isOpen = kind == GameState::LevelStoreKind;
-        if (GUI::Toggle(Place(kLeft + kind * kTabWidth, -214, kTabWidth, 48), isOpen, LevelStore::kFolderNames[kind],
-                        Style("tab")) != isOpen)
+        const bool isOffline = kind == LevelStore::kOnline && Online->WebHelper->Failed;
+        if (GUI::Toggle(Place(kLeft + kind * kTabWidth, -214, kTabWidth, 48), isOpen,
+                        isOffline ? "Offline" : LevelStore::kFolderNames[kind], Style("tab")) != isOpen)
             Selection->OpenList(kind);
     }
 }

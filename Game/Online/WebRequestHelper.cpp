@@ -21,7 +21,8 @@ Coroutine WebRequestHelper::DownloadRoutine() {
     co_yield request;
     m_IsListPending = false;
     const std::optional<std::string_view> text = LevelServer::ReadText(request);
-    if (!text) LogFailure("The list of levels", request);
+    Failed = !text;
+    if (Failed) LogFailure("The list of levels", request);
     Lines = LevelServer::ParseList(text.value_or(""));
     UpdateLevelNames();
 }

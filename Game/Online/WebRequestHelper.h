@@ -10,11 +10,13 @@ public:
     using Receiver = std::function<void(LevelReading reading, const LevelStore& level)>;
 
     std::vector<LevelServer::ListedLevel> Lines; ///< of the last list
+    bool Failed = false;                         ///< the server had no list when it was last asked
 
     void Start() { Request(); }
 
     /// Fetches the list, and then updates the names.
     void Request();
+    bool IsListPending() const { return m_IsListPending; }
     /// Fills GameState's online list with the listed levels, and behind them the other stored ones.
     void UpdateLevelNames() const;
     /// Empty for a level that isn't listed.

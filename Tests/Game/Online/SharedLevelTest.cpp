@@ -131,6 +131,7 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
 
     m_Server.Stop();
     OpenOnlineList();
+    EXPECT_TRUE(Online().WebHelper->Failed);
     EXPECT_EQ(Selection().GetState(), State::Ready);
     PlayAs("Ben");
     EXPECT_THAT(GameState::RatedLevels, ElementsAre("Ups & Downs"));
