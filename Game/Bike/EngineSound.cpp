@@ -10,6 +10,9 @@ constexpr float kRisePerSpeed = 0.08f;
 constexpr float kFallAtRest = 0.75f, kFallPerSpeed = 0.1f;
 constexpr float kAsGoodAsOver = 0.9f;
 
+constexpr float kPitchPerSpeed = 0.055f;
+constexpr float kPitchRate = 0.8f; ///< the share of the way to a new pitch that it goes in a second
+
 bool IsNearItsEnd(const AudioSource& source) {
     return !source.GetIsPlaying() || source.GetTime() >= kAsGoodAsOver * source.GetClip()->GetLength();
 }
@@ -17,6 +20,9 @@ bool IsNearItsEnd(const AudioSource& source) {
 } // namespace
 
 void EngineSound::Step(AudioSource& source, const Clips& clips, bool isAccelerating, float wheelSpeed) {
+    m_Pitch = Mathf::Lerp(m_Pitch, kPitchAtRest + kPitchPerSpeed * wheelSpeed, kPitchRate * Time::GetDeltaTime());
+    source.SetPitch(m_Pitch);
+
     const bool isPulling = m_State == kRising || m_State == kHeld;
     if (isAccelerating && !isPulling) {
         Enter(kRising, source, clips.rising, wheelSpeed * kRisePerSpeed);

@@ -6,7 +6,8 @@ class AudioClip;
 class AudioSource;
 
 /// An engine's voice in three clips: it rises, is held, and falls. The faster the wheel spins, the higher up the rising
-/// and the falling clip are entered.
+/// and the falling clip are entered, and the higher all three sound: a slope is heard, and a wheel that races in the
+/// air.
 class EngineSound {
 public:
     struct Clips {
@@ -21,5 +22,8 @@ private:
 
     void Enter(State state, AudioSource& source, const Ref<AudioClip>& clip, float shareSkipped);
 
+    static constexpr float kPitchAtRest = 0.65f;
+
     State m_State = kSilent;
+    float m_Pitch = kPitchAtRest;
 };

@@ -3,7 +3,6 @@
 #include "Game/Bike/BikeController.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
-#include "Runtime/Audio/AudioListener.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -26,7 +25,6 @@ float Ease(float value, float goal, float rate) { return Mathf::Lerp(value, goal
 } // namespace
 
 void FollowCamera::Start() {
-    AudioListener::SetVolume(0);
     const Ref<AudioSource> wind = GetComponent<AudioSource>();
     wind->SetVolume(GameState::SoundVolume * kWindVolume);
     wind->SetLoop(true);
@@ -64,10 +62,7 @@ Vector3 FollowCamera::GetApproachSpot() const {
 }
 
 void FollowCamera::Approach() {
-    if (const Ref<AudioSource> wind = GetComponent<AudioSource>(); !wind->GetIsPlaying()) {
-        AudioListener::SetVolume(1);
-        wind->Play();
-    }
+    if (const Ref<AudioSource> wind = GetComponent<AudioSource>(); !wind->GetIsPlaying()) wind->Play();
     const Vector3 spot = GetApproachSpot();
     Vector3 position = GetTransform().GetPosition();
     const Vector3 way = spot - position;

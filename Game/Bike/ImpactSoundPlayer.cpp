@@ -7,7 +7,8 @@
 constexpr float kFirstRattleMin = 0.5f, kFirstRattleMax = 2, kRattlePauseMin = 2, kRattlePauseMax = 4;
 constexpr float kRattlesBelowSpeed = 20, kQuietestRattle = 0.25f;
 constexpr float kStartShareBeforeIdle = 0.5f;
-constexpr float kBangsAboveSpeed = 15;
+constexpr float kBangsAboveSpeed = 15, kHardestBangSpeed = 60, kQuietestBang = 0.3f;
+constexpr float kSoftestPitch = 1.25f, kHardestPitch = 0.85f; ///< where no engine idles on the same source
 
 void ImpactSoundPlayer::Start() {
     m_Source = GetComponent<AudioSource>();
@@ -45,12 +46,17 @@ void ImpactSoundPlayer::Rattle() {
 }
 
 void ImpactSoundPlayer::OnCollisionEnter(Collision& collision) {
-    if (PlayAtStart && collision.GetContactCount() > 0 &&
-        Dot(collision.GetRelativeVelocity(), collision.GetContact(0).normal) > kBangsAboveSpeed)
-        PlaySoundA();
+    if (!PlayAtStart || collision.GetContactCount() == 0) return;
+    const float speed = Dot(collision.GetRelativeVelocity(), collision.GetContact(0).normal);
+    if (speed <= kBangsAboveSpeed) return;
+    const float force = Mathf::Min((speed - kBangsAboveSpeed) / kHardestBangSpeed, 1.0f);
+    if (!m_Source->GetClip()) m_Source->SetPitch(Mathf::Lerp(kSoftestPitch, kHardestPitch, force));
+    PlaySoundA(Mathf::Lerp(kQuietestBang, 1, force));
 }
 
-void ImpactSoundPlayer::PlaySoundA() const { ReplayOneShotSound::Play(*GetComponent<AudioSource>(), CrashClip); }
+void ImpactSoundPlayer::PlaySoundA(float volume) const {
+    ReplayOneShotSound::Play(*GetComponent<AudioSource>(), CrashClip, volume);
+}
 void ImpactSoundPlayer::PlaySoundB() const { ReplayOneShotSound::Play(*GetComponent<AudioSource>(), SpinClip); }
 
 IMPLEMENT_SCRIPT(ImpactSoundPlayer)

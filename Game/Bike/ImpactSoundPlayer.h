@@ -20,7 +20,7 @@ public:
     void OnCollisionEnter(Collision& collision);
 
     /// The bang of a crash.
-    void PlaySoundA() const;
+    void PlaySoundA(float volume = 1) const;
     /// A wheel that spins on.
     void PlaySoundB() const;
 

@@ -5,6 +5,7 @@
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kPauseBetweenVoices = 6;
+constexpr float kPauseBeforeLoudHit = 1.5f, kQuietestHit = 0.2f;
 
 void RandomPitchSound::Start() { NextTimeB = Time::GetTime(); }
 
@@ -13,7 +14,9 @@ void RandomPitchSound::PlayHit() {
     constexpr PitchRange kVoicePitches[GameState::kBikeCount] = {{0.7f, 0.9f}, {0.9f, 1.1f}};
     if (m_HitCount >= MaxHits) return;
     ++m_HitCount;
-    Play(HitClip, kHitPitch);
+    // Whoever tumbles hits the ground with all his limbs at once.
+    const float pause = Time::GetTime() - std::exchange(m_LastHitTime, Time::GetTime());
+    Play(HitClip, kHitPitch, Mathf::Clamp(pause / kPauseBeforeLoudHit, kQuietestHit, 1));
 
     if (Time::GetTime() <= NextTimeB + kPauseBetweenVoices) return;
     NextTimeB = Time::GetTime();
@@ -25,11 +28,11 @@ void RandomPitchSound::PlayOnce() {
     if (!std::exchange(m_HasCriedOut, true)) Play(OnceClip, kCryPitches[GameState::SelectedBike]);
 }
 
-void RandomPitchSound::Play(AudioClip* clip, PitchRange pitch) const {
+void RandomPitchSound::Play(AudioClip* clip, PitchRange pitch, float volume) const {
     const Ref<AudioSource> source = GetComponent<AudioSource>();
     source->SetVolume(GameState::SoundVolume);
     source->SetPitch(Random::Range(pitch.min, pitch.max));
-    ReplayOneShotSound::Play(*source, clip);
+    ReplayOneShotSound::Play(*source, clip, volume);
 }
 
 IMPLEMENT_SCRIPT(RandomPitchSound, CalledByName<&RandomPitchSound::PlayOnce>)

@@ -25,8 +25,9 @@ private:
         float min, max;
     };
 
-    void Play(AudioClip* clip, PitchRange pitch) const;
+    void Play(AudioClip* clip, PitchRange pitch, float volume = 1) const;
 
     int m_HitCount = 0;
+    float m_LastHitTime = -kInfinity;
     bool m_HasCriedOut = false;
 };

@@ -5,7 +5,11 @@
 ReplaySoundEvent ReplayAudioSource::Sample() {
     const AudioSource& source = *m_Subject;
     if (!source.GetIsPlaying()) return {};
-    return {.Playing = true, .Loops = source.GetLoop(), .Clip = source.GetClip().Get(), .AudioTime = source.GetTime()};
+    return {.Playing = true,
+            .Loops = source.GetLoop(),
+            .Clip = source.GetClip().Get(),
+            .AudioTime = source.GetTime(),
+            .Pitch = source.GetPitch()};
 }
 
 void ReplayAudioSource::Show(const ReplaySoundEvent& sound) {
@@ -16,6 +20,7 @@ void ReplayAudioSource::Show(const ReplaySoundEvent& sound) {
     }
     source.SetClip(sound.Clip);
     source.SetLoop(sound.Loops);
+    source.SetPitch(sound.Pitch);
     if (source.GetIsPlaying()) return;
     source.Play();
     source.SetTime(sound.AudioTime);

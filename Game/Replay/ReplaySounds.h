@@ -18,6 +18,7 @@ struct ReplaySoundEvent {
     bool Playing = false, Loops = false;
     PPtr<AudioClip> Clip;
     float AudioTime = 0; ///< seconds into the clip
+    float Pitch = 1;
     bool operator==(const ReplaySoundEvent&) const = default;
 };
 

@@ -53,9 +53,11 @@ TEST_F(Bike, TheEngineFollowsTheThrottleAndTheBrakeWins) {
         return RideUntil([&] { return engine->GetIsPlaying() && engine->GetClip()->GetName() == clip; }, 90);
     };
     EXPECT_FALSE(engine->GetIsPlaying());
+    const float pitchAtRest = engine->GetPitch();
     Hold({kKeyUp});
     EXPECT_TRUE(hears("ScramblerUp"));
     EXPECT_TRUE(hears("ScramblerHeld"));
+    EXPECT_GT(engine->GetPitch(), 1.2f * pitchAtRest);
     Hold({kKeyUp, kKeySpace});
     EXPECT_TRUE(hears("ScramblerDown"));
     RunFrames(90);
