@@ -1,6 +1,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 
 #include "Runtime/GfxDevice/GLExtensions.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
@@ -67,7 +68,7 @@ bool InitializeGfxDevice() {
     if (!glGetString(GL_VERSION)) return false;
     gGL.Load();
     gGraphicsCaps.InitGLES();
-    ConsolePrintf("Creating OpenGLES1.x graphics device\n");
+    ConsoleTrace("Creating OpenGLES1.x graphics device\n");
     delete std::exchange(gGfxDevice, new GfxDevice);
     return true;
 }

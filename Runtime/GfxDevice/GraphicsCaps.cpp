@@ -2,7 +2,7 @@
 
 #include "Runtime/GfxDevice/GLExtensions.h"
 #include "Runtime/Images/TextureFormat.h"
-#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 
 #include <algorithm>
 #include <string>
@@ -95,10 +95,10 @@ private:
 
 void GraphicsCaps::InitGLES() {
     const std::string renderer = GetGLString(GL_RENDERER, "OpenGLES");
-    ConsolePrintf("Renderer: %s\n", renderer.c_str());
-    ConsolePrintf("Vendor:   %s\n", GetGLString(GL_VENDOR, "POWERVR").c_str());
-    ConsolePrintf("Version:  %s\n", GetGLString(GL_VERSION, "MBXlite").c_str());
-    ConsolePrintf("%s\n", GetGLString(GL_EXTENSIONS, "glGetString(GL_EXTENSIONS) - failure").c_str());
+    ConsoleTrace("Renderer: %s\n", renderer.c_str());
+    ConsoleTrace("Vendor:   %s\n", GetGLString(GL_VENDOR, "POWERVR").c_str());
+    ConsoleTrace("Version:  %s\n", GetGLString(GL_VERSION, "MBXlite").c_str());
+    ConsoleTrace("%s\n", GetGLString(GL_EXTENSIONS, "glGetString(GL_EXTENSIONS) - failure").c_str());
 
     maxTextureUnits = std::clamp(GetGLInteger(GL_MAX_TEXTURE_UNITS, 2), 1, kMaxTextureUnits);
     maxTextureSize = GetGLInteger(GL_MAX_TEXTURE_SIZE, 1024);

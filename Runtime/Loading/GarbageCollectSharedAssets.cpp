@@ -4,7 +4,7 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Serialize/PPtrVisitTransfer.h"
-#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 
 namespace {
 
@@ -74,8 +74,8 @@ void GarbageCollectSharedAssets() {
         object->SetCollectionMark(0);
     }
     UnloadObjects(unused);
-    ConsolePrintf("\nUnloading %zu unused Assets to reduce memory usage. Loaded Objects now: %zu.\n", unused.size(),
-                  objects.size() - unused.size());
+    ConsoleTrace("\nUnloading %zu unused Assets to reduce memory usage. Loaded Objects now: %zu.\n", unused.size(),
+                 objects.size() - unused.size());
     GetPersistentManager()->UnloadUnusedFiles();
 }
 

@@ -4,6 +4,7 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Loading/AwakeObjects.h"
 #include "Runtime/Serialize/BinaryReadTransfer.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
@@ -140,7 +141,7 @@ void PersistentManager::UnloadUnusedFiles() {
         else if (std::exchange(slot.open, nullptr))
             ++closed;
     }
-    ConsolePrintf(
+    ConsoleTrace(
         "Unloading %d Unused Serialized files (Serialized files now loaded: %d / Dirty serialized files: %d)\n", closed,
         kept, 0);
 }

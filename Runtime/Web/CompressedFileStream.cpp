@@ -1,6 +1,6 @@
 #include "Runtime/Web/CompressedFileStream.h"
 
-#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 #include "Runtime/Utilities/Path.h"
 
 #include <lzma.h>
@@ -223,7 +223,7 @@ void CompressedFileStreamDiskCache::End(const std::vector<PackedFile>& directory
         throw UnpackError("Couldn't move cache data into place.");
     RemovePath(JoinPath(entry, DownloadCacheFolder::kLockFile));
     m_Lock.Close();
-    ConsolePrintf("%s cached to %s\n", m_Place.url.c_str(), entry.c_str());
+    ConsoleTrace("%s cached to %s\n", m_Place.url.c_str(), entry.c_str());
 
     auto files = m_Place.folder->OpenEntry(entry);
     if (!files) throw UnpackError(kCannotWrite);

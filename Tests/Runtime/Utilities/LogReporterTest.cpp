@@ -2,9 +2,15 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 
+#include "Runtime/Utilities/ConsoleTrace.h"
+
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <thread>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -56,6 +62,24 @@ TEST_F(LogReporterTest, ReportsNameTheFileThatMadeThem) {
     ReportMessage("here", kLogMessage);
     EXPECT_THAT(ConsoleText(),
                 testing::StartsWith("here\n \n(Filename: Tests/Runtime/Utilities/LogReporterTest Line: "));
+}
+
+TEST_F(LogReporterTest, ATerminalShowsNoTraces) {
+    ConsoleTrace("%d extensions\n", 3);
+    EXPECT_EQ(ConsoleText(), "3 extensions\n");
+
+    const int user = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_TRUE(grantpt(user) == 0 && unlockpt(user) == 0);
+    std::FILE* const terminal = std::fopen(ptsname(user), "w");
+    ASSERT_TRUE(terminal);
+    SetConsoleOutputStream(terminal);
+    ConsoleTrace("%d extensions\n", 3);
+    ConsolePrintf("No sound\n");
+    char seen[64] = {};
+    EXPECT_GT(read(user, seen, sizeof(seen) - 1), 0);
+    EXPECT_STREQ(seen, "No sound\r\n");
+    std::fclose(terminal);
+    close(user);
 }
 
 TEST_F(LogReporterTest, CallbackHearsItsThreadsAndNotItself) {
