@@ -3,6 +3,7 @@
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -267,7 +268,12 @@ void Mixer::WriteOutput(std::span<float> output) {
     const size_t frames = output.size() / 2;
     const float startGain = std::exchange(m_Gain, Glide(m_Gain, m_IsHeld ? 0 : m_Volume, frames));
     std::ranges::fill(output, 0.0f);
-    AddMix(m_Master.GetMix(frames), output, startGain, m_Gain);
+    const std::span<const float> mix = m_Master.GetMix(frames);
+    if (std::memcmp(mix.data(), output.data(), output.size_bytes()) == 0) { // silence is free
+        m_LimiterGain = 1;
+        return;
+    }
+    AddMix(mix, output, startGain, m_Gain);
 
     for (size_t i = 0; i < output.size(); i += 2) {
         float &left = output[i], &right = output[i + 1];
