@@ -1,5 +1,6 @@
 #include "Tools/FieldText.h"
 
+#include "Runtime/BaseClasses/LayerPairs.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Math/Angles.h"
 #include "Tools/AppendBytes.h"
@@ -178,6 +179,8 @@ private:
             WritePointer(field, texts, defaults);
         else if (HoldsArray(field))
             WriteField(*field.children[0], texts, defaults);
+        else if (field.type == "LayerPairs" && !texts.empty() && !texts.back()->Find("m_Rows"))
+            WriteLayerPairs(field, *texts.back(), defaults);
         else
             WriteCompositeValue(field, texts, defaults);
 
@@ -308,6 +311,23 @@ private:
         }
     }
 
+    /// The text says which pairs aren't in the set.
+    void WriteLayerPairs(const TypeTree& field, const TextNode& text, ByteReader& defaults) {
+        Skip(field, defaults);
+        LayerPairs pairs;
+        for (const TextNode& entry : text.children) {
+            TextNode key = TextNode::Scalar(entry.key);
+            key.file = entry.file;
+            key.line = entry.line;
+            const auto bits = static_cast<uint32_t>(ReadNames({&ListLayerBits, true}, entry));
+            const int layer = std::countr_zero(static_cast<uint32_t>(ReadEnumName(ListLayerBits(), key, m_Errors)));
+            for (int other = 0; layer < LayerPairs::kLayerCount && other < LayerPairs::kLayerCount; ++other)
+                if (bits >> other & 1) pairs.Set(layer, other, false);
+        }
+        Append(m_Bytes, static_cast<uint32_t>(pairs.m_Rows.size()));
+        AppendBytes(m_Bytes, std::as_bytes(std::span(pairs.m_Rows)));
+    }
+
     /// A composite that is written as a list.
     void WriteCompactValue(const TypeTree& field, const TextNode& text, ByteReader& defaults) {
         const std::vector<TextNode>& items = text.children;
@@ -406,6 +426,7 @@ private:
             return pointer.pathID ? TextNode::Scalar(m_PrintPointer(pointer, GetTargetClass(field))) : TextNode();
         }
         if (field.type == "BitField") return ReadLayers(field, bytes, defaults);
+        if (field.type == "LayerPairs") return ReadLayerPairs(field, bytes, defaults);
         if (field.type == "Quaternionf") return ReadRotation(field, bytes, defaults);
         if (field.type == "pair" || field.type == "ColorRGBAf" || field.type == "ColorRGBA32")
             return ReadCompactValue(field, bytes, defaults);
@@ -427,6 +448,32 @@ private:
     TextNode ReadLayers(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         const std::optional<TextNode> names = PrintNames({&ListLayerBits, true}, ByteReader(bytes).Read<uint32_t>());
         return names.value_or(ReadComposite(field, bytes, defaults, {}, true));
+    }
+
+    TextNode ReadLayerPairs(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
+        ByteReader rows = bytes;
+        LayerPairs pairs, named;
+        pairs.m_Rows.resize(rows.ReadCount());
+        for (uint32_t& row : pairs.m_Rows) row = rows.Read<uint32_t>();
+
+        TextNode text = TextNode::Map();
+        if (pairs.m_Rows.size() == named.m_Rows.size())
+            for (int layer = 0; layer < LayerPairs::kLayerCount; ++layer) {
+                uint32_t missing = 0;
+                for (int other = 0; other <= layer; ++other) {
+                    if (pairs.Has(layer, other)) continue;
+                    missing |= 1u << other;
+                    named.Set(layer, other, false);
+                }
+                const std::optional<TextNode> names = PrintNames({&ListLayerBits, true}, missing);
+                const std::string_view name = TagManager::GetLayerName(layer);
+                if (missing && (!names || name.empty())) return ReadComposite(field, bytes, defaults, {}, true);
+                if (missing) text.Add(std::string(name), *names);
+            }
+        if (pairs.m_Rows != named.m_Rows) return ReadComposite(field, bytes, defaults, {}, true);
+        Skip(field, bytes);
+        Skip(field, defaults);
+        return text;
     }
 
     TextNode ReadCompactValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {

@@ -15,7 +15,7 @@ Coroutine GameHud::Start() {
     GameState::EditorPanelOpen = false;
     if (GameState::LightsAndShadows) {
         ExtraLightObject->SetEnabled(false);
-        ShadowLightObject->SetShadows(0);
+        ShadowLightObject->SetShadows(kShadowsNone);
     }
     m_Save.ChooseNewName();
     co_yield nullptr; // the drawing tool and the ground builders have started

@@ -25,7 +25,7 @@ void LevelSession::Start() {
     GameState::ResetLevel();
     if (GameState::LightsAndShadows) {
         LightObject->SetEnabled(false);
-        ShadowLightObject->SetShadows(0);
+        ShadowLightObject->SetShadows(kShadowsNone);
     }
     if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
     LoadLevel();

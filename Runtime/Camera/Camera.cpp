@@ -84,10 +84,16 @@ bool Camera::IsValidToRender() const {
 
 Matrix4x4f Camera::GetViewMatrix() const { return Matrix4x4f().SetScale({1, 1, -1}) * GetInversePose(); }
 
-Matrix4x4f Camera::GetProjectionMatrix() const {
-    if (!m_Orthographic) return Matrix4x4f().SetPerspective(m_FieldOfView, GetAspect(), m_Near, m_Far);
+Matrix4x4f Camera::GetProjectionMatrixWithNear(float near) const {
+    if (!m_Orthographic) return Matrix4x4f().SetPerspective(m_FieldOfView, GetAspect(), near, m_Far);
     const float top = m_OrthographicSize, right = top * GetAspect();
-    return Matrix4x4f().SetOrtho(-right, right, -top, top, m_Near, m_Far);
+    return Matrix4x4f().SetOrtho(-right, right, -top, top, near, m_Far);
+}
+
+Matrix4x4f Camera::GetClipToWorldMatrix() const {
+    Matrix4x4f inverse;
+    InvertMatrix4x4(GetWorldToClipMatrix(), inverse);
+    return inverse;
 }
 
 float Camera::GetHalfHeightAt(float distance) const {
@@ -301,7 +307,7 @@ void Camera::UpgradeClearFlags() {
 
 void Camera::CheckConsistency() {
     Super::CheckConsistency();
-    m_RenderingPath = std::clamp(m_RenderingPath, -1, 2);
+    m_RenderingPath = std::clamp(m_RenderingPath, kRenderingPathOfProject, kRenderingPathDeferred);
     if (!m_Orthographic) m_Near = std::max(0.01f, m_Near);
     m_Far = std::max(m_Near + 0.01f, m_Far);
 }

@@ -12,6 +12,7 @@
 #include "Runtime/Math/Ray.h"
 #include "Runtime/Math/Rectf.h"
 #include "Runtime/Meshes/Culler.h"
+#include "Runtime/Settings/PlayerSettings.h"
 
 class Camera;
 class RenderLoop;
@@ -48,6 +49,8 @@ public:
     bool IsOrthographic() const { return m_Orthographic; }
     float GetDepth() const { return m_Depth; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
+    /// Whatever a camera asks for, this device lights vertices.
+    static RenderingPath GetRenderingPath() { return kRenderingPathVertexLit; }
     /// For each layer, from how far on its objects aren't drawn; 0 for the far plane.
     void SetLayerCullDistances(const std::array<float, 32>& distances) { m_LayerCullDistances = distances; }
     /// Null for the window.
@@ -66,8 +69,12 @@ public:
 
     /// In view space the camera looks down -z.
     Matrix4x4f GetViewMatrix() const;
-    Matrix4x4f GetProjectionMatrix() const;
+    Matrix4x4f GetProjectionMatrix() const { return GetProjectionMatrixWithNear(m_Near); }
+    Matrix4x4f GetProjectionMatrixWithNear(float near) const;
     Matrix4x4f GetWorldToClipMatrix() const { return GetProjectionMatrix() * GetViewMatrix(); }
+    Matrix4x4f GetCameraToWorldMatrix() const { return GetPose().Scale({1, 1, -1}); }
+    /// All zeros when the projection is flat.
+    Matrix4x4f GetClipToWorldMatrix() const;
 
     // Zero where there is no answer, as for a point beside a perspective camera.
     Vector3f WorldToScreenPoint(const Vector3f& point) const;
@@ -128,7 +135,7 @@ private:
     float m_OrthographicSize = 100; // half the height
     float m_Depth = 0;
     BitField m_CullingMask;
-    int m_RenderingPath = -1; // whatever it says, this device lights vertices
+    RenderingPath m_RenderingPath = kRenderingPathOfProject;
     PPtr<RenderTexture> m_TargetTexture;
 
     std::array<float, 32> m_LayerCullDistances = {};

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/BaseClasses/BitField.h"
 #include "Runtime/GfxDevice/FixedFunction.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/Texture.h"
 
 class Flare;
@@ -15,10 +16,10 @@ enum LightRenderMode : int { kLightByBrightness, kLightPreferred, kLightLast };
 /// What a light that was baked into lightmaps still shines on.
 enum Lightmapping : int { kLightsEverything, kLightsObjectsWithoutLightmap, kLightsNothing };
 
-/// This device draws no shadows. A directional light that asks for them counts as the more important for it.
+/// A directional light that asks for shadows counts as the more important for it.
 struct ShadowSettings {
-    int m_Type = 0; ///< 0 for none
-    int m_Resolution = -1;
+    ShadowMode m_Type = kShadowsNone;
+    ShadowResolution m_Resolution = kShadowResolutionFromQuality;
     float m_Strength = 1;
     float m_Bias = 0.05f;
     float m_Softness = 4;
@@ -43,8 +44,8 @@ public:
     void SetRange(float range) { m_Range = std::max(0.0f, range); }
     /// The full angle of a spot light's cone, in degrees.
     float GetSpotAngle() const { return m_SpotAngle; }
-    int GetShadows() const { return m_Shadows.m_Type; }
-    void SetShadows(int type) { m_Shadows.m_Type = type; }
+    ShadowMode GetShadows() const { return m_Shadows.m_Type; }
+    void SetShadows(ShadowMode mode) { m_Shadows.m_Type = mode; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
     bool DrawsHalo() const { return m_DrawHalo; }
     Checked<Flare> GetFlare() const;

@@ -9,7 +9,7 @@ namespace {
 float GetBrightness(const Light& light) {
     const ColorRGBAf& color = light.GetColor();
     const float brightness = (0.3f * color.r + 0.59f * color.g + 0.11f * color.b) * light.GetIntensity();
-    return light.GetType() == kLightDirectional && light.GetShadows() != 0 ? brightness * 16 : brightness;
+    return light.GetType() == kLightDirectional && light.GetShadows() != kShadowsNone ? brightness * 16 : brightness;
 }
 
 float GetRankBias(LightRenderMode mode) { return mode == kLightPreferred ? 1000 : mode == kLightLast ? -1000 : 0; }

@@ -14,7 +14,7 @@ void PhysicsManager::Awake(AwakeMode mode) {
     Super::Awake(mode);
     for (int row = 0; row < kLayerCount; ++row)
         for (int column = row; column < kLayerCount; ++column)
-            m_Scene.SetLayersCollide(row, column, m_LayerCollisionMatrix[static_cast<size_t>(row)] >> column & 1);
+            m_Scene.SetLayersCollide(row, column, m_LayerCollisionMatrix.Has(row, column));
     LoadDefaultMaterial();
 }
 
@@ -25,7 +25,7 @@ void PhysicsManager::CheckConsistency() {
                          &settings.sleepVelocity, &settings.sleepAngularVelocity, &settings.touchDistance})
         if (!std::isfinite(*value)) *value = 0;
     settings.solverIterations = std::clamp(settings.solverIterations, 1, 100);
-    m_LayerCollisionMatrix.resize(kLayerCount, ~0u);
+    m_LayerCollisionMatrix.m_Rows.resize(kLayerCount, ~0u);
 }
 
 void PhysicsManager::LoadDefaultMaterial() {
@@ -39,10 +39,7 @@ void PhysicsManager::IgnoreLayerCollision(int layer1, int layer2, bool ignore) {
         return;
     }
     m_Scene.SetLayersCollide(layer1, layer2, !ignore);
-    for (const auto& [row, column] : {std::pair(layer1, layer2), std::pair(layer2, layer1)}) {
-        uint32_t& bits = m_LayerCollisionMatrix[static_cast<size_t>(row)];
-        bits = ignore ? bits & ~(1u << column) : bits | 1u << column;
-    }
+    m_LayerCollisionMatrix.Set(layer1, layer2, !ignore);
 }
 
 // The frame

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Runtime/BaseClasses/GameManager.h"
+#include "Runtime/BaseClasses/LayerPairs.h"
 #include "Runtime/Dynamics/PhysicsMessages.h"
 #include "Runtime/Dynamics/RaycastHit.h"
 #include "Runtime/PhysicsKit/PhysicsScene.h"
@@ -65,7 +66,7 @@ private:
     PPtr<PhysicMaterial> m_DefaultMaterial;
     float m_MaxAngularVelocity = BodySettings().maxAngularVelocity;
     bool m_RaycastsHitTriggers = true;
-    std::vector<uint32_t> m_LayerCollisionMatrix = std::vector<uint32_t>(kLayerCount, ~0u);
+    LayerPairs m_LayerCollisionMatrix;
 
     PhysicsMessages m_Messages{m_Scene};
     std::array<List<Rigidbody>, 64> m_DepthBuckets;

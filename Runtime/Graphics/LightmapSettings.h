@@ -15,6 +15,9 @@ struct LightmapData {
     }
 };
 
+/// Whether a level was made with the first kind of lightmap only, or with both.
+enum LightmapsMode : int { kLightmapsSingle, kLightmapsDual };
+
 /// The lightmaps of a level, which renderers choose by index.
 class LightmapSettings : public LevelGameManager {
     DECLARE_CLASS(LightmapSettings, LevelGameManager)
@@ -38,7 +41,7 @@ private:
     void FindTextures();
 
     std::vector<LightmapData> m_Lightmaps;
-    int m_LightmapsMode = 1;
+    LightmapsMode m_LightmapsMode = kLightmapsDual;
     bool m_UseDualLightmapsInForward = false;
     std::vector<SampledLightmap> m_Sampled; // one for each of m_Lightmaps
 };

@@ -17,12 +17,12 @@ constexpr std::array<const char*, QualitySettings::kLevelCount> kLevelNames = {"
 // clang-format off
 constexpr std::array<QualitySetting, QualitySettings::kLevelCount> kDefaultLevels = {{
     // lights, shadows: mode, resolution, projection, cascades, distance; bones, textures, anisotropy, samples, sync, soft
-    {0, 0, 0, 1, 1,  15, 1, 1, 0, 0, 0, false, false},
-    {0, 0, 0, 1, 1,  20, 2, 0, 0, 0, 0, false, false},
-    {1, 1, 0, 1, 1,  20, 2, 0, 1, 0, 0, false, false},
-    {2, 2, 1, 1, 2,  40, 2, 0, 1, 0, 1, false, true},
-    {3, 2, 2, 1, 2,  70, 4, 0, 2, 2, 1, true,  true},
-    {4, 2, 2, 1, 4, 150, 4, 0, 2, 2, 1, true,  true},
+    {0, kShadowsNone, kShadowResolutionLow,    1, 1,  15, 1, 1, 0, 0, 0, false, false},
+    {0, kShadowsNone, kShadowResolutionLow,    1, 1,  20, 2, 0, 0, 0, 0, false, false},
+    {1, kShadowsHard, kShadowResolutionLow,    1, 1,  20, 2, 0, 1, 0, 0, false, false},
+    {2, kShadowsSoft, kShadowResolutionMedium, 1, 2,  40, 2, 0, 1, 0, 1, false, true},
+    {3, kShadowsSoft, kShadowResolutionHigh,   1, 2,  70, 4, 0, 2, 2, 1, true,  true},
+    {4, kShadowsSoft, kShadowResolutionHigh,   1, 4, 150, 4, 0, 2, 2, 1, true,  true},
 }};
 // clang-format on
 
@@ -35,8 +35,8 @@ int FloorToPowerOfTwo(int value, int highest) {
 
 void QualitySetting::CheckConsistency() {
     pixelLightCount = std::max(pixelLightCount, 0);
-    shadows = std::clamp(shadows, 0, 2);
-    shadowResolution = std::clamp(shadowResolution, 0, 3);
+    shadows = std::clamp(shadows, kShadowsNone, kShadowsSoft);
+    shadowResolution = std::clamp(shadowResolution, kShadowResolutionLow, kShadowResolutionVeryHigh);
     shadowProjection = std::clamp(shadowProjection, 0, 1);
     shadowCascades = FloorToPowerOfTwo(shadowCascades, 4);
     shadowDistance = std::max(shadowDistance, 0.0f);

@@ -4,19 +4,29 @@
 
 #include <array>
 
+// Projects carry these for other devices. This one draws no shadows.
+enum ShadowMode : int { kShadowsNone, kShadowsHard, kShadowsSoft };
+enum ShadowResolution : int {
+    kShadowResolutionFromQuality = -1, ///< for lights
+    kShadowResolutionLow,
+    kShadowResolutionMedium,
+    kShadowResolutionHigh,
+    kShadowResolutionVeryHigh,
+};
+
 /// What a quality level shows, and so costs. Lights and shadows are kept for projects that carry them; this renderer
 /// has no use for them.
 struct QualitySetting {
     int pixelLightCount;
-    int shadows;
-    int shadowResolution;
+    ShadowMode shadows;
+    ShadowResolution shadowResolution;
     int shadowProjection;
     int shadowCascades;
     float shadowDistance;
     int blendWeights;        ///< bones that move a vertex: 1, 2 or 4
     int textureQuality;      ///< how many of the largest levels of textures are left out
     int anisotropicTextures; ///< an AnisotropicFiltering
-    int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8; counts when the window opens
+    int antiAliasing;        ///< samples of a pixel: 0, 2, 4 or 8; the window has 4 at most
     int vSyncCount;
     bool softParticles;
     bool softVegetation;

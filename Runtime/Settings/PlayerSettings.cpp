@@ -26,7 +26,7 @@ bool PlayerSettings::IsOrientationAllowed(ScreenOrientation orientation) const {
 
 void PlayerSettings::CheckConsistency() {
     Super::CheckConsistency();
-    m_RenderingPath = std::clamp(m_RenderingPath, 0, 2);
+    m_RenderingPath = std::clamp(m_RenderingPath, kRenderingPathVertexLit, kRenderingPathDeferred);
 }
 
 template <class TransferFunction> void PlayerSettings::AspectRatios::Transfer(TransferFunction& transfer) {

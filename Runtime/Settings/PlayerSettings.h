@@ -4,6 +4,14 @@
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+/// How a camera's lights reach its picture.
+enum RenderingPath : int {
+    kRenderingPathOfProject = -1, ///< for cameras
+    kRenderingPathVertexLit,      ///< the only one that this device has
+    kRenderingPathForward,
+    kRenderingPathDeferred,
+};
+
 /// What a project says about itself and its screen.
 class PlayerSettings : public GlobalGameManager {
     DECLARE_CLASS(PlayerSettings, GlobalGameManager)
@@ -65,7 +73,7 @@ private:
     std::string m_ReservedText;
     int m_DefaultScreenWidthWeb = 600;
     int m_DefaultScreenHeightWeb = 450;
-    int m_RenderingPath = 1;
+    RenderingPath m_RenderingPath = kRenderingPathForward;
     int m_DisplayResolutionDialog = 1;
     bool m_UseOSAutorotation = true;
     bool m_Use32BitDisplayBuffer = false;

@@ -378,6 +378,21 @@ TEST_F(Content, ModesFlagsAndLayersGoByName) {
                                      HasSubstr(":6: 'Watr' means nothing here. Did you mean 'Water'?")));
 }
 
+TEST_F(Content, PairsOfLayersGoByName) {
+    const auto printPhysics = [&](const std::string& matrix) {
+        WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nPhysicsManager:\n  m_LayerCollisionMatrix: " +
+                                      matrix + "\nTagManager: {User Layer 8: Debris}\n");
+        WriteText("Levels/A.yaml", "objects: []");
+        EXPECT_THAT(Build(), IsEmpty());
+        return Print("mainData");
+    };
+    const std::string named = "m_LayerCollisionMatrix: {Water: [Default], Debris: [Water, Debris]}";
+    EXPECT_THAT(printPhysics("{Debris: [Debris], Default: [Water], Water: [Debris]}"), HasSubstr(named));
+    // Layer 3 has no name.
+    const std::string nameless = printPhysics("{m_Rows: [0xfffffff7, 0xffffffff, 0xffffffff, 0xfffffffe]}");
+    EXPECT_THAT(nameless, HasSubstr("m_LayerCollisionMatrix: {m_Rows: [4294967287, "));
+}
+
 TEST_F(Content, GameObjectsLikeAPrefabChangeWhatItHas) {
     WriteText("Prefabs/Bell.yaml", "Bell: {components: [Pipeline: {m_Depth: 5, m_IsOpen: false}]}");
     WriteText("Prefabs/Tower.yaml", "Tower: {tag: Finish, children: [Bell, Bell: {prefab: Prefabs/Bell}]}");
