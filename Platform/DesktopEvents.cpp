@@ -143,6 +143,7 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
     case SDL_KEYUP: FollowKey(event, queue); return;
     case SDL_TEXTINPUT: queue.Push(TextEvent{event.text.text}); return;
     case SDL_WINDOWEVENT:
+        if (!SDL_GetWindowFromID(event.window.windowID)) return; // another one has taken its place
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
             m_IsMouseHeld = false;
             queue.CancelTouches();

@@ -52,6 +52,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
         ReportMessage(std::string("Can't open a window: ") + SDL_GetError());
         return nullptr;
     }
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, true);
     SDL_Window* window = CreateSDLWindow(title.c_str(), width, height, samples);
     SDL_GLContext context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {

@@ -21,8 +21,8 @@ enum DeviceOrientation {
 
 class Window {
 public:
-    /// Opens the window and makes its context current. Null when it can't, with the reason reported. Several
-    /// samples for a pixel smooth the edges, as far as the driver can.
+    /// Opens a window and makes its context current, with the textures and buffers of the one before, if any. Null, and
+    /// a report, when it can't. Several samples for a pixel smooth the edges, as far as the driver can.
     static std::unique_ptr<Window> Open(const std::string& title, int width, int height, int samples = 0);
     ~Window();
     Window(const Window&) = delete;

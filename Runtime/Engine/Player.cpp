@@ -13,6 +13,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
+#include "Runtime/Graphics/RenderTexture.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
@@ -35,7 +36,6 @@
 #include <stdexcept>
 
 static constexpr const char* kMainData = "mainData";
-static constexpr int kMostSamples = 4;
 
 // The last line of a failed start says which step it was.
 static constexpr const char* kEngineFailed = "\n   engine intialization failed";
@@ -49,13 +49,19 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     InitializeEngine();
     std::unique_ptr<Player> player(new Player);
     player->LoadSettings(dataPath);
-    player->OpenWindow();
+    player->OpenFirstWindow();
     GetBuiltinResourceTable().Initialize();
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineGraphics: " + error + kGraphicsFailed);
     player->LoadFirstLevel();
     player->ShowIcon();
     return player;
+}
+
+/// For each pixel of the window.
+static int GetWantedSamples() {
+    constexpr int kMostSamples = 4;
+    return std::min(GetManager<QualitySettings>()->GetCurrent().antiAliasing, kMostSamples);
 }
 
 void Player::LoadSettings(const std::string& dataPath) {
@@ -67,19 +73,28 @@ void Player::LoadSettings(const std::string& dataPath) {
         throw std::runtime_error("PlayerInitEngineNoGraphics settings: " + error + kEngineFailed);
 }
 
-void Player::OpenWindow() {
+void Player::OpenFirstWindow() {
     const auto& settings = *GetManager<PlayerSettings>();
     ScreenManager& screen = GetScreenManager() = {};
     screen.RequestOrientation(settings.GetDefaultOrientation());
     screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
-
-    const int samples = std::min(GetManager<QualitySettings>()->GetCurrent().antiAliasing, kMostSamples);
-    m_Window = Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), samples);
-    if (!m_Window || !InitializeGfxDevice()) throw std::runtime_error(kDeviceFailed);
-    m_Window->SetMinimumSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
+    m_Samples = GetWantedSamples();
+    if (!OpenWindow()) throw std::runtime_error(kDeviceFailed);
     Lumora::Initialize();
+}
+
+/// False, and the window before stays, when it can't.
+bool Player::OpenWindow() {
+    const auto& settings = *GetManager<PlayerSettings>();
+    const ScreenManager& screen = GetScreenManager();
+    std::unique_ptr<Window> window =
+        Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), m_Samples);
+    if (!window || !InitializeGfxDevice()) return false;
+    m_Window = std::move(window);
+    m_Window->SetMinimumSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
     m_DesktopEvents.emplace(*m_Window);
     Handle(WindowSizeEvent{m_Window->GetWidth(), m_Window->GetHeight()});
+    return true;
 }
 
 void Player::LoadFirstLevel() {
@@ -124,6 +139,7 @@ Player::~Player() {
 
 bool Player::RunFrame() {
     if (std::exchange(m_HasNewPicture, false)) PresentFrame(*m_Window);
+    FollowSampleCount();
     PlayerPrefs::FlushWhenDue();
     WaitForNextFrame();
     TakeEvents();
@@ -211,4 +227,16 @@ void Player::FollowOrientation() {
     m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(target));
     if (IsLandscape(target) != screen.IsWide() && screen.GetWidth() != screen.GetHeight())
         m_Window->Resize(screen.GetHeight(), screen.GetWidth());
+}
+
+/// Another quality level may want more or fewer, which takes another window. One without any only switches them off.
+void Player::FollowSampleCount() {
+    const int wanted = GetWantedSamples();
+    if (wanted < 2 || std::exchange(m_Samples, wanted) == wanted) return;
+    RenderTexture::SetActive(nullptr);
+    const GfxDeviceStats stats = GetGfxDevice().GetStats();
+    if (!OpenWindow()) return m_Window->MakeCurrent();
+    GetGfxDevice().GetStats() = stats; // the render textures are still there
+    m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(m_FollowedOrientation));
+    ShowIcon();
 }

@@ -38,7 +38,8 @@ private:
     Player();
 
     void LoadSettings(const std::string& dataPath);
-    void OpenWindow();
+    void OpenFirstWindow();
+    bool OpenWindow();
     void LoadFirstLevel();
     void ShowIcon();
 
@@ -56,6 +57,7 @@ private:
     void Handle(const ResumeEvent& event);
     void Handle(const QuitEvent& event);
     void FollowOrientation();
+    void FollowSampleCount();
 
     PersistentManager m_PersistentManager;
     PreloadManager m_PreloadManager;
@@ -63,6 +65,7 @@ private:
     HttpClient m_HttpClient;
     JobScheduler m_Jobs{GetProcessorCount() - 1};
     std::unique_ptr<Window> m_Window;
+    int m_Samples = 0; // that it was opened for
     std::optional<DesktopEvents> m_DesktopEvents;
     EventQueue m_Events;
     TouchMouse m_TouchMouse;

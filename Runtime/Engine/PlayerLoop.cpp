@@ -44,7 +44,7 @@ int GetEffectiveTargetFrameRate() {
 using enum FrameProfile::Work;
 
 void Draw() {
-    // The window keeps the samples that it was opened with: others would need a new context.
+    // A window with samples serves levels without them too.
     GetGfxDevice().SetMultisampling(GetManager<QualitySettings>()->GetCurrent().antiAliasing > 1);
     FrameProfile::Begin(kDrawing);
     GetRenderManager().RenderOffscreenCameras();

@@ -253,12 +253,16 @@ TEST_F(PlayerTest, TheQualityLevelSaysHowManySamplesAPixelHas) {
         glGetIntegerv(GL_SAMPLES, &samples);
         return samples;
     };
-    StartPlayer(kOneLevel);
-    EXPECT_EQ(getSamples(), 0);
-    StopPlayer();
 #ifdef __SANITIZE_ADDRESS__
     const __lsan::ScopedDisabler noLeakCheck; // Mesa never frees such a surface
 #endif
+    StartPlayer(kOneLevel);
+    EXPECT_EQ(getSamples(), 0);
+    GetManager<QualitySettings>()->SetCurrentLevel(QualitySettings::kLevelCount - 1);
+    RunFrames(2);
+    EXPECT_GE(getSamples(), 2);
+    EXPECT_EQ(GetScreenManager().GetWidth(), 320);
+    StopPlayer();
     StartPlayer("QualitySettings: {m_DefaultMobileQuality: 5, Fantastic: {antiAliasing: 8}}" + std::string(kOneLevel));
     EXPECT_EQ(getSamples(), 4);
     GetScreenManager().RequestOrientation(kScreenPortrait);
