@@ -1,5 +1,7 @@
 #include "Runtime/Meshes/PVSData.h"
 
+#include "Runtime/Meshes/BitReader.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -18,34 +20,24 @@ void Require(bool condition) {
     if (!condition) throw UnusableData();
 }
 
-/// Bits come from the lowest of each byte upwards, and so do those of a number.
-class BitReader {
+class StoredBits : public BitReader {
 public:
-    explicit BitReader(std::span<const uint8_t> bytes) : m_Bytes(bytes) {}
-
-    size_t GetBitsLeft() const { return m_Bytes.size() * 8 - m_Position; }
+    using BitReader::BitReader;
 
     uint32_t Read(uint32_t width) {
         Require(width <= 32 && width <= GetBitsLeft());
-        uint32_t value = 0;
-        for (uint32_t bit = 0; bit < width; ++bit, ++m_Position)
-            value |= (m_Bytes[m_Position / 8] >> m_Position % 8 & 1u) << bit;
-        return value;
+        return BitReader::Read(width);
     }
     bool ReadFlag() { return Read(1); }
     float ReadFloat() { return std::bit_cast<float>(Read(32)); }
     Vector3f ReadPoint() { return {ReadFloat(), ReadFloat(), ReadFloat()}; }
-
-private:
-    std::span<const uint8_t> m_Bytes;
-    size_t m_Position = 0;
 };
 
 /// A prefix code for bytes.
 class SymbolTree {
 public:
     /// Each node is followed by its first subtree and then its second.
-    void ReadNode(BitReader& bits) {
+    void ReadNode(StoredBits& bits) {
         constexpr size_t kMostNodes = 2 * 256 - 1;
         const size_t index = m_Nodes.size();
         Require(index < kMostNodes);
@@ -59,7 +51,7 @@ public:
         ReadNode(bits);
     }
 
-    uint32_t ReadSymbol(BitReader& bits) const {
+    uint32_t ReadSymbol(StoredBits& bits) const {
         Require(!m_Nodes.empty());
         size_t index = 0;
         while (m_Nodes[index].second != 0) index = bits.ReadFlag() ? index + 1 : m_Nodes[index].second;
@@ -190,7 +182,7 @@ private:
             std::fill_n(m_Data.m_Matrix.begin() + (row * columns + x), std::min(side, columns - x), true);
     }
 
-    BitReader m_Bits;
+    StoredBits m_Bits;
     PVSData m_Data;
     uint32_t m_Rows = 0;
     std::array<SymbolTree, 3> m_Codes;

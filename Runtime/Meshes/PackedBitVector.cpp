@@ -1,5 +1,7 @@
 #include "Runtime/Meshes/PackedBitVector.h"
 
+#include "Runtime/Meshes/BitReader.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -28,26 +30,9 @@ private:
     size_t m_Position = 0;
 };
 
-class BitReader {
-public:
-    explicit BitReader(std::span<const uint8_t> bytes) : m_Bytes(bytes) {}
-
-    bool Holds(size_t items, int bits) const { return bits <= kMostBits && items * bits <= m_Bytes.size() * 8; }
-
-    uint32_t Read(int bits) {
-        for (; m_HeldCount < bits; m_HeldCount += 8) m_Held |= uint64_t{m_Bytes[m_NextByte++]} << m_HeldCount;
-        const auto value = static_cast<uint32_t>(m_Held & GetMask(bits));
-        m_Held >>= bits;
-        m_HeldCount -= bits;
-        return value;
-    }
-
-private:
-    std::span<const uint8_t> m_Bytes;
-    size_t m_NextByte = 0;
-    uint64_t m_Held = 0;
-    int m_HeldCount = 0;
-};
+bool HoldsItems(const BitReader& reader, size_t items, int bits) {
+    return bits <= kMostBits && items * bits <= reader.GetBitsLeft();
+}
 
 /// The step at or below a share of the whole range. The first for what is no number.
 uint32_t Quantize(double share, int bits) {
@@ -76,7 +61,8 @@ void PackedBitVectorFloat::PackFloats(std::span<const float> values, int bits, b
 
 std::vector<float> PackedBitVectorFloat::UnpackFloats(size_t mostItems) const {
     BitReader reader(m_Data);
-    if (m_NumItems > mostItems || !reader.Holds(m_NumItems, m_BitSize) || !std::isfinite(m_Start + m_Range)) return {};
+    if (m_NumItems > mostItems || !HoldsItems(reader, m_NumItems, m_BitSize) || !std::isfinite(m_Start + m_Range))
+        return {};
     std::vector<float> values(m_NumItems);
     for (float& value : values)
         value = static_cast<float>(m_Start + m_Range * Dequantize(reader.Read(m_BitSize), m_BitSize));
@@ -92,7 +78,7 @@ void PackedBitVectorInt::PackInts(std::span<const uint32_t> values) {
 
 std::vector<uint32_t> PackedBitVectorInt::UnpackInts(size_t mostItems) const {
     BitReader reader(m_Data);
-    if (m_NumItems > mostItems || !reader.Holds(m_NumItems, m_BitSize)) return {};
+    if (m_NumItems > mostItems || !HoldsItems(reader, m_NumItems, m_BitSize)) return {};
     std::vector<uint32_t> values(m_NumItems);
     for (uint32_t& value : values) value = reader.Read(m_BitSize);
     return values;
@@ -116,7 +102,7 @@ void PackedBitVectorQuaternion::PackQuats(std::span<const Quaternionf> rotations
 
 std::vector<Quaternionf> PackedBitVectorQuaternion::UnpackQuats() const {
     BitReader reader(m_Data);
-    if (!reader.Holds(m_NumItems, kQuaternionBits)) return {};
+    if (!HoldsItems(reader, m_NumItems, kQuaternionBits)) return {};
     std::vector<Quaternionf> rotations(m_NumItems);
     for (Quaternionf& rotation : rotations) {
         const int largest = static_cast<int>(reader.Read(2));
