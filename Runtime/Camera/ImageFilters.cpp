@@ -79,12 +79,13 @@ void ImageFilters::BlitCopy(Texture* source, RenderTexture* destination) {
     if (Nuvak::Material* material = copyMaterial.Get()) Blit(source, destination, *material);
 }
 
-ImageFilters::ImageFilters(const Camera& camera, bool drawsOnTarget)
+ImageFilters::ImageFilters(const Camera& camera, bool drawsOnTarget, bool force)
     : m_Camera(camera), m_DrawsOnTarget(drawsOnTarget) {
     static bool hasComplained = false;
     Filters filters;
     FindFilters(camera, filters);
-    if (filters.size() == 0) return;
+    m_IsEmpty = filters.size() == 0;
+    if (m_IsEmpty && !force) return;
     if (AreSupported())
         m_Picture = GetTemporaryTarget(camera, kDepthBuffer24);
     else if (!std::exchange(hasComplained, true))
@@ -96,13 +97,13 @@ ImageFilters::~ImageFilters() {
     GetRenderBufferManager().ReleaseTempBuffer(m_Spare);
 }
 
-void ImageFilters::Apply() {
+void ImageFilters::Apply(bool copyWhenEmpty) {
     if (!m_Picture) return;
     if (m_DrawsOnTarget) {
         DrawInto(m_Camera.GetTargetTexture());
         m_Picture->GrabPixels(GetGfxDevice().GetViewport());
     }
-    if (!RunFilters()) BlitCopy(m_Picture, m_Camera.GetTargetTexture());
+    if (!RunFilters() && (!m_IsEmpty || copyWhenEmpty)) BlitCopy(m_Picture, m_Camera.GetTargetTexture());
     DrawInto(m_Camera.GetTargetTexture());
 }
 

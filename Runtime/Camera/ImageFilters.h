@@ -27,8 +27,9 @@ public:
     static void Blit(Texture* source, RenderTexture* destination, Nuvak::Material& material, int pass = kAllPasses);
     static void BlitCopy(Texture* source, RenderTexture* destination);
 
-    /// Before the camera draws. With `drawsOnTarget` it draws where it would without filters, and they get a copy.
-    ImageFilters(const Camera& camera, bool drawsOnTarget);
+    /// Before the camera draws. With `drawsOnTarget` it draws where it would without filters, and they get a copy. With
+    /// `force` that goes for a camera without filters too.
+    ImageFilters(const Camera& camera, bool drawsOnTarget, bool force = false);
     ~ImageFilters();
     ImageFilters(const ImageFilters&) = delete;
     ImageFilters& operator=(const ImageFilters&) = delete;
@@ -36,13 +37,15 @@ public:
     /// What the camera draws into in place of its target, or null.
     RenderTexture* GetCanvas() const { return m_DrawsOnTarget ? nullptr : m_Picture; }
     /// After it has drawn. The picture reaches the target, which is the active one then, whatever scripts have done.
-    void Apply();
+    /// One that was forced and met no filter only does with `copyWhenEmpty`.
+    void Apply(bool copyWhenEmpty = false);
 
 private:
     bool RunFilters();
 
     const Camera& m_Camera;
     bool m_DrawsOnTarget;
+    bool m_IsEmpty = true;
     RenderTexture* m_Picture = nullptr; // so far; null without filters
     RenderTexture* m_Spare = nullptr;
 };

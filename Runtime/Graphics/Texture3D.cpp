@@ -18,6 +18,10 @@ void Texture3D::UploadTexture() {
     ReportMessage("3D textures are not supported by OpenGLES!", kLogError, GetInstanceID());
 }
 
+int Texture3D::GetGLMipMapCount() const {
+    return HasMipMap() ? CalculateMipMapCount(GetGLWidth(), GetGLHeight(), GetImageCount()) : 1;
+}
+
 template <class TransferFunction> void Texture3D::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(Texture3D)

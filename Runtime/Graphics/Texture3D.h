@@ -10,4 +10,6 @@ public:
 
     bool InitTexture(int width, int height, TextureFormat format, bool mipMap, int depth = 1) override;
     void UploadTexture() override;
+    /// The levels from the full size down to a single point, on a device that had volumes.
+    int GetGLMipMapCount() const;
 };

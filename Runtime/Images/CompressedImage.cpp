@@ -318,7 +318,8 @@ bool DecompressNativeTextureFormat(TextureFormat format, int width, int height, 
 }
 
 void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source, int sourceWidth, int sourceHeight,
-                           std::span<uint8_t> destination, int destinationWidth) {
+                           std::span<uint8_t> destination, int destinationWidth, bool zeroPadding) {
+    if (zeroPadding) std::ranges::fill(destination, 0);
     const size_t sourceRow = CalculateImageSize(sourceWidth, 1, format);
     const size_t destinationRow = CalculateImageSize(destinationWidth, 1, format);
     const int blockHeight = GetBlockLayout(format).height;

@@ -13,9 +13,9 @@ struct ImageView;
 bool DecompressNativeTextureFormat(TextureFormat format, int width, int height, std::span<const uint8_t> source,
                                    const ImageView& destination);
 
-/// Copies the blocks of a picture into the first ones of a larger picture.
+/// Copies the blocks of a picture into the first ones of a larger picture. The others stay, or are filled with zeros.
 void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source, int sourceWidth, int sourceHeight,
-                           std::span<uint8_t> destination, int destinationWidth);
+                           std::span<uint8_t> destination, int destinationWidth, bool zeroPadding = false);
 
 /// Copies DXT1 blocks into the first ones of a DXT5 picture, opaque.
 void ExpandColorBlocksWithOpaqueAlpha(std::span<const uint8_t> source, int width, int height,

@@ -181,6 +181,10 @@ bool Mesh::SetIndices(std::span<const uint32_t> indices, int subMeshIndex, int f
     return true;
 }
 
+bool Mesh::SetIndices(std::span<const uint16_t> indices, int subMesh, int flags) {
+    return SetIndices(std::vector<uint32_t>(indices.begin(), indices.end()), subMesh, flags);
+}
+
 /// Counts the triangles and finds the vertices that they use, with the box around them.
 void Mesh::UpdateSubMeshRange(SubMesh& subMesh) {
     const std::span<const uint16_t> indices = GetIndices(subMesh);

@@ -80,6 +80,7 @@ public:
 
     enum IndexFlags { kIsStrip = 2, kRebuildCollisionTriangles = 4 };
     bool SetIndices(std::span<const uint32_t> indices, int subMesh, int flags);
+    bool SetIndices(std::span<const uint16_t> indices, int subMesh, int flags);
     /// Makes them the only submesh.
     bool SetTriangles(std::span<const uint32_t> triangles);
     bool SetTriangles(std::span<const uint32_t> triangles, int subMesh, bool isStrip = false) {

@@ -45,7 +45,7 @@ void TextMesh::ApplyToMesh() {
     indices.resize(filled.indexCount);
     m_Mesh.SetVertices(positions);
     m_Mesh.SetUv(uv);
-    m_Mesh.SetTriangles(std::vector<uint32_t>(indices.begin(), indices.end()));
+    m_Mesh.SetIndices(indices, 0, Mesh::kRebuildCollisionTriangles);
     m_Mesh.SetBounds(filled.bounds);
 }
 

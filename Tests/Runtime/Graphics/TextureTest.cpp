@@ -53,6 +53,9 @@ TEST(Texture3D, HasSidesThatArePowersOfTwoAndStaysInMemory) {
     EXPECT_TRUE(volume->InitTexture(4, 8, TextureFormat::RGB24, false, 2));
     EXPECT_FALSE(volume->InitTexture(4, 4, TextureFormat::RGB24, false, 3));
     EXPECT_EQ(volume->GetImageCount(), 2);
+    EXPECT_EQ(volume->GetGLMipMapCount(), 1);
+    EXPECT_TRUE(volume->InitTexture(4, 8, TextureFormat::RGB24, true, 16));
+    EXPECT_EQ(volume->GetGLMipMapCount(), 5);
     volume->Awake(kAwakeLoaded);
     EXPECT_THAT(reported.messages,
                 ElementsAre("Texture has non-power of two size", "3D textures are not supported by OpenGLES!"));

@@ -127,8 +127,11 @@ TEST(TextureFormats, SpecialBlocksAreDecoded) {
 
 TEST(TextureFormats, BlocksCopiedIntoALargerPictureShowTheSame) {
     const std::vector<uint8_t> blocks = EncodeTexture(MakeTestPicture(12, 8), DXT1);
-    std::vector<uint8_t> padded(CalculateImageSize(16, 16, DXT1)), withAlpha(CalculateImageSize(16, 16, DXT5));
+    std::vector<uint8_t> padded(CalculateImageSize(16, 16, DXT1), 7), withAlpha(CalculateImageSize(16, 16, DXT5));
     CopyImageBlocksPadded(DXT1, blocks, 12, 8, padded, 16);
+    EXPECT_EQ(padded.back(), 7);
+    CopyImageBlocksPadded(DXT1, blocks, 12, 8, padded, 16, true);
+    EXPECT_EQ(padded.back(), 0);
     ExpandColorBlocksWithOpaqueAlpha(blocks, 12, 8, withAlpha, 16);
     for (int channel = 0; channel < 4; ++channel) {
         EXPECT_EQ(Difference(Decode(blocks, 12, 8, DXT1), Decode(padded, 16, 16, DXT1), channel), 0);
