@@ -11,6 +11,7 @@
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/GfxDevice/SoftwareRenderer.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/RenderTexture.h"
@@ -80,6 +81,10 @@ void Player::OpenFirstWindow() {
     screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
     m_Samples = GetWantedSamples();
     if (!OpenWindow()) throw std::runtime_error(kDeviceFailed);
+    if (!IsRenderedInSoftware()) {
+        GetManager<QualitySettings>()->UseGraphicsCard();
+        FollowSampleCount();
+    }
     Lumora::Initialize();
 }
 
@@ -139,7 +144,7 @@ Player::~Player() {
 
 bool Player::RunFrame() {
     if (std::exchange(m_HasNewPicture, false)) PresentFrame(*m_Window);
-    FollowSampleCount();
+    if (FollowSampleCount()) ShowIcon();
     PlayerPrefs::FlushWhenDue();
     WaitForNextFrame();
     TakeEvents();
@@ -229,14 +234,18 @@ void Player::FollowOrientation() {
         m_Window->Resize(screen.GetHeight(), screen.GetWidth());
 }
 
-/// Another quality level may want more or fewer, which takes another window. One without any only switches them off.
-void Player::FollowSampleCount() {
+/// Another quality level may want more or fewer samples, which takes another window. One without any only switches them
+/// off. True when there is a new window.
+bool Player::FollowSampleCount() {
     const int wanted = GetWantedSamples();
-    if (wanted < 2 || std::exchange(m_Samples, wanted) == wanted) return;
+    if (wanted < 2 || std::exchange(m_Samples, wanted) == wanted) return false;
     RenderTexture::SetActive(nullptr);
     const GfxDeviceStats stats = GetGfxDevice().GetStats();
-    if (!OpenWindow()) return m_Window->MakeCurrent();
+    if (!OpenWindow()) {
+        m_Window->MakeCurrent();
+        return false;
+    }
     GetGfxDevice().GetStats() = stats; // the render textures are still there
     m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(m_FollowedOrientation));
-    ShowIcon();
+    return true;
 }

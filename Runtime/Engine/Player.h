@@ -57,7 +57,7 @@ private:
     void Handle(const ResumeEvent& event);
     void Handle(const QuitEvent& event);
     void FollowOrientation();
-    void FollowSampleCount();
+    bool FollowSampleCount();
 
     PersistentManager m_PersistentManager;
     PreloadManager m_PreloadManager;

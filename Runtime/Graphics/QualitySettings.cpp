@@ -51,7 +51,11 @@ QualitySettings::QualitySettings() : m_Levels(kDefaultLevels) {}
 
 void QualitySettings::Awake(AwakeMode mode) {
     Super::Awake(mode);
-    m_CurrentLevel = std::clamp(PlayerPrefs::GetInt(kLevelKey, m_CurrentLevel), 0, kLevelCount - 1);
+    TakeFirstLevel(m_CurrentLevel);
+}
+
+void QualitySettings::TakeFirstLevel(int level) {
+    m_CurrentLevel = std::clamp(PlayerPrefs::GetInt(kLevelKey, level), 0, kLevelCount - 1);
     ApplyCurrentLevel();
 }
 
@@ -104,9 +108,9 @@ template <class TransferFunction> void QualitySetting::Transfer(TransferFunction
 
 template <class TransferFunction> void QualitySettings::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    // Files name the first level for each kind of machine. This is the one of a phone.
+    // Files name the first level for each kind of machine.
     int otherLevel = 3;
-    transfer.Transfer(otherLevel, "m_DefaultStandaloneQuality");
+    transfer.Transfer(m_DesktopLevel, "m_DefaultStandaloneQuality");
     transfer.Transfer(otherLevel, "m_DefaultWebPlayerQuality");
     transfer.Transfer(m_CurrentLevel, "m_DefaultMobileQuality");
     transfer.Transfer(otherLevel, "m_EditorQuality");

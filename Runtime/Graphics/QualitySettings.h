@@ -47,6 +47,9 @@ public:
     void Awake(AwakeMode mode) override;
     void CheckConsistency() override;
 
+    /// Starts with the level for desktops. Without a graphics card it is the one for phones.
+    void UseGraphicsCard() { TakeFirstLevel(m_DesktopLevel); }
+
     const QualitySetting& GetCurrent() const { return m_Levels[static_cast<size_t>(m_CurrentLevel)]; }
     int GetCurrentLevel() const { return m_CurrentLevel; }
     /// Beyond the first or last level, that one is meant.
@@ -55,9 +58,12 @@ public:
     static void DecreaseLevel();
 
 private:
+    /// Unless the player has chosen another.
+    void TakeFirstLevel(int level);
     /// Textures follow, with or without a device.
     void ApplyCurrentLevel() const;
 
     std::array<QualitySetting, kLevelCount> m_Levels;
     int m_CurrentLevel = 2;
+    int m_DesktopLevel = 3;
 };

@@ -4,6 +4,7 @@
 #include "Runtime/Engine/GlobalManagers.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"

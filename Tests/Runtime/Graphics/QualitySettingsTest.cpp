@@ -12,11 +12,17 @@ TEST(QualitySettings, RemembersTheChosenLevel) {
     };
     EXPECT_EQ(chosenLevel(), 2);
     QualitySettings settings;
+    settings.UseGraphicsCard();
+    EXPECT_EQ(settings.GetCurrentLevel(), 3);
+    EXPECT_EQ(chosenLevel(), 2);
+    settings.SetCurrentLevel(2);
     settings.SetCurrentLevel(settings.GetCurrentLevel() + 1);
     EXPECT_EQ(settings.GetCurrent().antiAliasing, 0);
     EXPECT_EQ(chosenLevel(), 3);
     settings.SetCurrentLevel(99);
     EXPECT_EQ(chosenLevel(), 5);
+    settings.UseGraphicsCard();
+    EXPECT_EQ(settings.GetCurrentLevel(), 5);
     PlayerPrefs::SetInt("NuvakGraphicsQuality", -7);
     EXPECT_EQ(chosenLevel(), 0);
     PlayerPrefs::SetInt("NuvakGraphicsQuality", 2);
