@@ -147,6 +147,26 @@ std::optional<TextNode> PrintNames(FieldNames names, int64_t value) {
     return names.areBits && value == 0 ? std::optional(flags) : std::nullopt;
 }
 
+/// The pairs that aren't in the set, each below its higher layer; nothing when the names don't say it all.
+std::optional<TextNode> PrintMissingPairs(const LayerPairs& pairs) {
+    TextNode text = TextNode::Map();
+    LayerPairs named;
+    if (pairs.m_Rows.size() != named.m_Rows.size()) return {};
+    for (int layer = 0; layer < LayerPairs::kLayerCount; ++layer) {
+        uint32_t missing = 0;
+        for (int other = 0; other <= layer; ++other) {
+            if (pairs.Has(layer, other)) continue;
+            missing |= 1u << other;
+            named.Set(layer, other, false);
+        }
+        const std::optional<TextNode> others = PrintNames({&ListLayerBits, true}, missing);
+        const std::string_view name = TagManager::GetLayerName(layer);
+        if (missing && (!others || name.empty())) return {};
+        if (missing) text.Add(std::string(name), *others);
+    }
+    return pairs.m_Rows == named.m_Rows ? std::optional(text) : std::nullopt;
+}
+
 // Text to bytes
 
 /// The texts that give a field, each over the ones before.
@@ -452,28 +472,10 @@ private:
 
     TextNode ReadLayerPairs(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         ByteReader rows = bytes;
-        LayerPairs pairs, named;
+        LayerPairs pairs;
         pairs.m_Rows.resize(rows.ReadCount());
         for (uint32_t& row : pairs.m_Rows) row = rows.Read<uint32_t>();
-
-        TextNode text = TextNode::Map();
-        if (pairs.m_Rows.size() == named.m_Rows.size())
-            for (int layer = 0; layer < LayerPairs::kLayerCount; ++layer) {
-                uint32_t missing = 0;
-                for (int other = 0; other <= layer; ++other) {
-                    if (pairs.Has(layer, other)) continue;
-                    missing |= 1u << other;
-                    named.Set(layer, other, false);
-                }
-                const std::optional<TextNode> names = PrintNames({&ListLayerBits, true}, missing);
-                const std::string_view name = TagManager::GetLayerName(layer);
-                if (missing && (!names || name.empty())) return ReadComposite(field, bytes, defaults, {}, true);
-                if (missing) text.Add(std::string(name), *names);
-            }
-        if (pairs.m_Rows != named.m_Rows) return ReadComposite(field, bytes, defaults, {}, true);
-        Skip(field, bytes);
-        Skip(field, defaults);
-        return text;
+        return PrintMissingPairs(pairs).value_or(ReadComposite(field, bytes, defaults, {}, true));
     }
 
     TextNode ReadCompactValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {

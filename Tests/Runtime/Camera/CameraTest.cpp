@@ -43,6 +43,13 @@ TEST_F(CameraTest, ConvertsBetweenTheWorldAndThePixelsThatItDraws) {
         EXPECT_THAT(camera.ScreenPointToRay(kPixel).direction, IsNear(ray.direction));
         EXPECT_EQ(camera.WorldToScreenPoint({100, 21, 0}) == Vector3f::kZero, !camera.IsOrthographic());
 
+        const Vector3f seen = TransformPoint3x4(camera.GetViewMatrix(), kPoint);
+        EXPECT_THAT(TransformPoint3x4(camera.GetCameraToWorldMatrix(), seen), IsNear(kPoint));
+        Vector3f clip, back;
+        EXPECT_TRUE(camera.GetWorldToClipMatrix().ProjectPoint(kPoint, clip));
+        EXPECT_TRUE(camera.GetClipToWorldMatrix().ProjectPoint(clip, back));
+        EXPECT_THAT(back, IsNear(kPoint));
+
         AddThing(MakeBall(), MakeMaterial(kFlat, kRed), kPoint, Vector3f::kOne * 0.2f);
         RunFrames();
         EXPECT_THAT(GetPixel(270, kHeight - 180), Shows(0xFF0000));
