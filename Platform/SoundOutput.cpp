@@ -4,6 +4,18 @@
 
 #include <SDL.h>
 
+#include <dlfcn.h>
+
+static void IgnoreMessage(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/,
+                          const char* /*format*/, ...) {}
+
+/// ALSA, below SDL, tells the terminal of every device that it looks for in vain. What SDL says afterwards is enough.
+static void SilenceALSA() {
+    using SetHandler = int (*)(decltype(&IgnoreMessage));
+    if (void* const function = dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler"))
+        reinterpret_cast<SetHandler>(function)(IgnoreMessage);
+}
+
 std::unique_ptr<SoundOutput> SoundOutput::Open(int sampleRate, int bufferFrames, Source source) {
     std::unique_ptr<SoundOutput> output(new SoundOutput(std::move(source)));
     SDL_AudioSpec format = {};
@@ -16,6 +28,7 @@ std::unique_ptr<SoundOutput> SoundOutput::Open(int sampleRate, int bufferFrames,
         const std::span samples(reinterpret_cast<float*>(bytes), static_cast<size_t>(size) / sizeof(float));
         static_cast<SoundOutput*>(self)->m_Source(samples);
     };
+    SilenceALSA();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) output->m_Device = SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
     if (!output->m_Device) {
         ConsolePrintf("The game runs without sound: %s\n", SDL_GetError());
