@@ -15,10 +15,11 @@ constexpr size_t kFewestStoredTracks = 2;
 
 WaitForSeconds WaitForRealSeconds(float seconds) { return WaitForSeconds(seconds * Time::GetTimeScale()); }
 
-Ref<AudioClip> MakeClip(const std::string& fileName, std::string_view bytes) {
+Ref<AudioClip> MakeClip(const std::string& fileName, std::string bytes) {
+    const auto kept = std::make_shared<const std::string>(std::move(bytes));
     auto* clip = CreateObject<AudioClip>();
     clip->Set3D(false);
-    clip->InitStream(fileName, MakeMemorySoundData({bytes.begin(), bytes.end()}), false);
+    clip->InitStream(fileName, MakeMemorySoundData({std::as_bytes(std::span(*kept)), kept}), false);
     return clip;
 }
 

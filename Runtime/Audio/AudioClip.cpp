@@ -71,8 +71,12 @@ std::shared_ptr<const SoundData> AudioClip::TakeData() {
         const bool isFarEnough = m_StreamWhileDownloading && m_Download->GetArrivedSize() >= 2 * kDownloadLead;
         return isFarEnough || m_Download->IsComplete() ? std::move(m_Download) : nullptr;
     }
-    if (!m_ResourcePath.empty())
-        return OpenFileSoundData(std::exchange(m_ResourcePath, {}), m_ResourceOffset, m_ResourceSize);
+    if (std::optional<KeptBytes> resource = std::exchange(m_Resource, {})) {
+        if (size_t{m_ResourceOffset} + m_ResourceSize > resource->bytes.size())
+            throw SoundError("Its data are missing from the file beside it.");
+        resource->bytes = resource->bytes.subspan(m_ResourceOffset, m_ResourceSize);
+        return MakeMemorySoundData(std::move(*resource));
+    }
     return m_AudioData.empty() ? nullptr : MakeMemorySoundData(std::move(m_AudioData));
 }
 
@@ -91,8 +95,8 @@ template <class TransferFunction> void AudioClip::Transfer(TransferFunction& tra
     transfer.Align();
     transfer.Transfer(m_Stream, "m_Stream");
     if constexpr (TransferFunction::kIsReading) {
-        if (m_Stream == kStreamFromDisk && !transfer.GetStreamedDataPath().empty()) {
-            m_ResourcePath = transfer.GetStreamedDataPath();
+        if (m_Stream == kStreamFromDisk && transfer.GetStreamedData()) {
+            m_Resource = *transfer.GetStreamedData();
             transfer.Transfer(m_ResourceSize, "ri_size");
             transfer.Transfer(m_ResourceOffset, "ri_offset");
             return;

@@ -62,7 +62,7 @@ private:
     std::vector<uint8_t> m_AudioData; // until it is loaded
 
     // Where the data lie instead, when they are streamed from disk.
-    std::string m_ResourcePath;
+    std::optional<KeptBytes> m_Resource;
     uint32_t m_ResourceSize = 0, m_ResourceOffset = 0;
 
     std::shared_ptr<const SoundData> m_Download; // until it is loaded

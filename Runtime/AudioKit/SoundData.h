@@ -1,9 +1,7 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
-#include <memory>
-#include <string>
+#include "Runtime/Utilities/File.h"
+
 #include <vector>
 
 /// The bytes of a sound file, wherever they lie. Several threads read them at once.
@@ -20,6 +18,5 @@ public:
     bool IsComplete() const { return GetArrivedSize() == GetSize(); }
 };
 
+std::shared_ptr<SoundData> MakeMemorySoundData(KeptBytes bytes);
 std::shared_ptr<SoundData> MakeMemorySoundData(std::vector<uint8_t> bytes);
-/// A stretch of a file. Throws SoundError when the file doesn't have it.
-std::shared_ptr<SoundData> OpenFileSoundData(const std::string& path, size_t offset, size_t size);

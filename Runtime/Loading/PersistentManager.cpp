@@ -109,15 +109,16 @@ void PersistentManager::SetPathRemap(const std::string& from, const std::string&
         m_PathRemap.try_emplace(ToLowerCopy(from), to);
 }
 
-bool PersistentManager::LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes,
-                                         std::shared_ptr<const void> owner) {
+bool PersistentManager::LoadMemoryStream(const std::string& path, KeptBytes content,
+                                         std::optional<KeptBytes> streamedData) {
     std::scoped_lock lock(m_Mutex);
     const int slot = GetSlot(path);
     if (m_Slots[static_cast<size_t>(slot)].open) return false;
-    const auto open = PutIntoSlot(slot, SerializedFile::Open(std::make_unique<MemoryCacher>(bytes)));
+    const auto open = PutIntoSlot(slot, SerializedFile::Open(std::make_unique<MemoryCacher>(content.bytes),
+                                                             SerializedFileKind::Ordinary, std::move(streamedData)));
     if (!open) return false;
     open->isMemoryStream = true;
-    open->memoryOwner = std::move(owner);
+    open->memoryOwner = std::move(content.owner);
     return true;
 }
 

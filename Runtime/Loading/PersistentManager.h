@@ -33,10 +33,9 @@ public:
 
     /// Makes `from` mean the file `to`, unless `from` has a target already. An empty `to` removes it.
     void SetPathRemap(const std::string& from, const std::string& to);
-    /// Makes `path` mean a file that lies in memory, until CloseFile. `owner`, or else the caller, keeps the bytes for
+    /// Makes `path` mean a file that lies in memory, until CloseFile. Without an owner, the caller keeps the bytes for
     /// as long. False when they are no such file, or another file is open under the path.
-    bool LoadMemoryStream(const std::string& path, std::span<const std::byte> bytes,
-                          std::shared_ptr<const void> owner = {});
+    bool LoadMemoryStream(const std::string& path, KeptBytes content, std::optional<KeptBytes> streamedData = {});
     bool IsMemoryStream(const std::string& path);
     void CloseFile(const std::string& path);
     /// Closes the files on disk. They open again when they are needed.

@@ -37,19 +37,18 @@ void ReportWrongSize(const Object& object, size_t bytesRead, size_t bytesExpecte
 
 } // namespace
 
-SerializedFile::SerializedFile(std::unique_ptr<CacheBase> cache, SerializedFileKind kind)
-    : m_Cache(std::move(cache)), m_Kind(kind) {}
+SerializedFile::SerializedFile(std::unique_ptr<CacheBase> cache, SerializedFileKind kind,
+                               std::optional<KeptBytes> streamedData)
+    : m_Cache(std::move(cache)), m_Kind(kind), m_StreamedData(std::move(streamedData)) {}
 
-std::unique_ptr<SerializedFile> SerializedFile::Open(std::unique_ptr<CacheBase> cache, SerializedFileKind kind) {
-    std::unique_ptr<SerializedFile> file(new SerializedFile(std::move(cache), kind));
+std::unique_ptr<SerializedFile> SerializedFile::Open(std::unique_ptr<CacheBase> cache, SerializedFileKind kind,
+                                                     std::optional<KeptBytes> streamedData) {
+    std::unique_ptr<SerializedFile> file(new SerializedFile(std::move(cache), kind, std::move(streamedData)));
     return file->ReadHeader() ? std::move(file) : nullptr;
 }
 
 std::unique_ptr<SerializedFile> SerializedFile::Open(const std::string& path, SerializedFileKind kind) {
-    auto file = Open(std::make_unique<FileCacherRead>(path), kind);
-    const std::string streamedDataPath = GetStreamedDataPath(path);
-    if (file && IsRegularFile(streamedDataPath)) file->m_StreamedDataPath = streamedDataPath;
-    return file;
+    return Open(std::make_unique<FileCacherRead>(path), kind, MapFile(GetStreamedDataPath(path)));
 }
 
 std::string SerializedFile::GetStreamedDataPath(const std::string& path) {
@@ -185,7 +184,7 @@ void SerializedFile::MarkObjectDeleted(int pathID) {
 }
 
 BinaryReadTransfer SerializedFile::StartReading(PointerConverter& pointers) {
-    return BinaryReadTransfer(*m_Cache, &pointers, m_StreamedDataPath);
+    return BinaryReadTransfer(*m_Cache, &pointers, m_StreamedData ? &*m_StreamedData : nullptr);
 }
 
 void SerializedFile::ReadObject(const Entry& entry, Object& object, BinaryReadTransfer& transfer) {

@@ -3,6 +3,7 @@
 #include "Runtime/Loading/SerializedFileFormat.h"
 #include "Runtime/Serialize/BlockReader.h"
 #include "Runtime/Serialize/PointerConverter.h"
+#include "Runtime/Utilities/File.h"
 
 #include <memory>
 #include <source_location>
@@ -31,7 +32,9 @@ public:
 
     /// Null, with a report, unless all that the file says about itself holds.
     static std::unique_ptr<SerializedFile> Open(std::unique_ptr<CacheBase> cache,
-                                                SerializedFileKind kind = SerializedFileKind::Ordinary);
+                                                SerializedFileKind kind = SerializedFileKind::Ordinary,
+                                                std::optional<KeptBytes> streamedData = {});
+    /// With the streamed data that lie beside it.
     static std::unique_ptr<SerializedFile> Open(const std::string& path,
                                                 SerializedFileKind kind = SerializedFileKind::Ordinary);
     /// Of the file beside it that holds its streamed sounds, if it has any.
@@ -63,7 +66,7 @@ public:
     std::vector<std::byte> ReadObjectBytes(const Entry& entry);
 
 private:
-    SerializedFile(std::unique_ptr<CacheBase> cache, SerializedFileKind kind);
+    SerializedFile(std::unique_ptr<CacheBase> cache, SerializedFileKind kind, std::optional<KeptBytes> streamedData);
 
     // False, with a report, when something in it can't be.
     bool ReadHeader();
@@ -81,5 +84,5 @@ private:
     size_t m_ConsecutiveCount = 0;
     std::vector<std::string> m_ExternalPaths;
     std::string m_Remark;
-    std::string m_StreamedDataPath;
+    std::optional<KeptBytes> m_StreamedData;
 };

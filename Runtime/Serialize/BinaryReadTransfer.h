@@ -6,19 +6,21 @@
 
 #include <algorithm>
 
+struct KeptBytes;
+
 /// Fills fields from bytes. Counts are checked against the bytes that are left before anything is allocated.
 class BinaryReadTransfer : public BlockReader {
 public:
     static constexpr bool kIsReading = true;
 
     explicit BinaryReadTransfer(CacheBase& cache, PointerConverter* pointers = nullptr,
-                                std::string_view streamedDataPath = {})
-        : BlockReader(cache), m_Pointers(pointers), m_StreamedDataPath(streamedDataPath) {}
+                                const KeptBytes* streamedData = nullptr)
+        : BlockReader(cache), m_Pointers(pointers), m_StreamedData(streamedData) {}
     BinaryReadTransfer(CacheBase& cache, size_t start, size_t size) : BlockReader(cache, start, size) {}
 
-    /// The file beside the one being read that holds what is never read as a whole, such as music. Empty when there is
+    /// The file beside the one being read that holds what is never read as a whole, such as music. Null when there is
     /// none. A class that streams then finds the size and the position of its data there, in place of the data.
-    std::string_view GetStreamedDataPath() const { return m_StreamedDataPath; }
+    const KeptBytes* GetStreamedData() const { return m_StreamedData; }
 
     template <class T> void Transfer(T& value, const char* /*name*/, uint32_t /*flags*/ = kNoTransferFlags) {
         if constexpr (kStoredAsInMemory<T>)
@@ -90,5 +92,5 @@ private:
     }
 
     PointerConverter* m_Pointers = nullptr;
-    std::string_view m_StreamedDataPath;
+    const KeptBytes* m_StreamedData = nullptr;
 };

@@ -83,19 +83,16 @@ bool File::Lock(FileLock lock, bool blocking) {
     return flock(m_Descriptor, static_cast<int>(lock) | (blocking ? 0 : LOCK_NB)) == 0;
 }
 
-MappedFile::~MappedFile() {
-    if (!m_Bytes.empty()) munmap(m_Bytes.data(), m_Bytes.size());
-}
-
-bool MappedFile::Open(const std::string& path) {
+std::optional<KeptBytes> MapFile(const std::string& path) {
     File file;
-    if (!IsRegularFile(path) || !file.Open(path, FileMode::Read, true)) return false;
-    file.Lock(FileLock::Shared, false); // the mapping keeps it
+    if (!IsRegularFile(path) || !file.Open(path, FileMode::Read, true)) return std::nullopt;
     const auto size = static_cast<size_t>(lseek(file.m_Descriptor, 0, SEEK_END));
-    void* const start = size > 0 ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.m_Descriptor, 0) : nullptr;
-    if (start == MAP_FAILED) return false;
-    m_Bytes = {static_cast<std::byte*>(start), size};
-    return true;
+    if (size == 0) return KeptBytes();
+    file.Lock(FileLock::Shared, false); // the mapping keeps it
+    void* const start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.m_Descriptor, 0);
+    if (start == MAP_FAILED) return std::nullopt;
+    return KeptBytes{{static_cast<const std::byte*>(start), size},
+                     std::shared_ptr<void>(start, [size](void* mapping) { munmap(mapping, size); })};
 }
 
 bool IsFileOrFolderInUse(const std::string& path) {

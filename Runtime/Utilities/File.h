@@ -3,6 +3,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -17,6 +19,12 @@ enum class FileMode {
 
 /// Locks are advice between those who ask for them, in this process or another. They end when the file is closed.
 enum class FileLock { Shared = 1, Exclusive = 2, None = 8 };
+
+/// Bytes that last as long as `owner`.
+struct KeptBytes {
+    std::span<const std::byte> bytes;
+    std::shared_ptr<const void> owner = {};
+};
 
 /// A file read and written at given positions, without a buffer of its own. Belongs to one thread at a time.
 class File {
@@ -43,7 +51,7 @@ public:
     bool Lock(FileLock lock, bool blocking);
 
 private:
-    friend class MappedFile;
+    friend std::optional<KeptBytes> MapFile(const std::string& path);
 
     std::string m_Path;
     int m_Descriptor = -1;
@@ -51,20 +59,7 @@ private:
 };
 
 /// A whole file as memory, read when it is looked at. The file counts as in use meanwhile.
-class MappedFile {
-public:
-    MappedFile() = default;
-    ~MappedFile();
-    MappedFile(const MappedFile&) = delete;
-    MappedFile& operator=(const MappedFile&) = delete;
-
-    /// Once.
-    bool Open(const std::string& path);
-    std::span<const std::byte> GetBytes() const { return m_Bytes; }
-
-private:
-    std::span<std::byte> m_Bytes;
-};
+std::optional<KeptBytes> MapFile(const std::string& path);
 
 /// Whether somebody holds a lock on the file, or on one below the folder.
 bool IsFileOrFolderInUse(const std::string& path);

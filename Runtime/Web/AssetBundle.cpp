@@ -41,17 +41,17 @@ static bool ContainsInAnyCase(const std::set<std::string>& paths, const std::str
 /// The files that a download points into are opened when it asks. None may lie outside the game's data, nor be one of
 /// the game's in another case: the first spelling of a path stays, and the disk wouldn't know it.
 static bool PointsOnlyWhereItMay(const UnpackedFile& file, const std::set<std::string>& gameFiles) {
-    const auto contents = SerializedFile::Open(std::make_unique<MemoryCacher>(file.bytes));
+    const auto contents = SerializedFile::Open(std::make_unique<MemoryCacher>(file.content.bytes));
     return contents && std::ranges::all_of(contents->GetExternalPaths(), [&](const std::string& path) {
                return gameFiles.contains(path) || (IsUnpackedFileName(path) && !ContainsInAnyCase(gameFiles, path));
            });
 }
 
-static bool OpenFile(const UnpackedFile& file) {
+static bool OpenFile(const UnpackedFile& file, std::optional<KeptBytes> streamedData) {
     std::set<std::string> gameFiles = {std::string(kBuiltinResourcesPath)};
     ListFolder("", gameFiles);
     if (!ContainsInAnyCase(gameFiles, file.name) && PointsOnlyWhereItMay(file, gameFiles) &&
-        GetPersistentManager()->LoadMemoryStream(file.name, file.bytes, file.owner))
+        GetPersistentManager()->LoadMemoryStream(file.name, file.content, std::move(streamedData)))
         return true;
     ReportMessage("The file '" + file.name + "' of an asset bundle is damaged, or its name is taken.");
     return false;
@@ -70,8 +70,13 @@ void AssetBundleCreateRequest::Open(std::span<const UnpackedFile> files) {
     AssetBundle* bundle = GetAssetBundle();
     if (m_BundleID != 0 && !bundle) return;
     std::vector<std::string> opened;
-    for (; m_SeenFiles < files.size(); ++m_SeenFiles)
-        if (OpenFile(files[m_SeenFiles])) opened.push_back(files[m_SeenFiles].name);
+    for (; m_SeenFiles < files.size(); ++m_SeenFiles) {
+        const std::string& name = files[m_SeenFiles].name;
+        if (name.ends_with(SerializedFile::GetStreamedDataPath(""))) continue;
+        const auto streamed = std::ranges::find(files, SerializedFile::GetStreamedDataPath(name), &UnpackedFile::name);
+        if (OpenFile(files[m_SeenFiles], streamed == files.end() ? std::nullopt : std::optional(streamed->content)))
+            opened.push_back(name);
+    }
     if (opened.empty()) return;
     if (!bundle) bundle = FindOrCreateBundle(opened);
     m_BundleID = bundle->GetInstanceID();

@@ -62,7 +62,7 @@ private:
 class AssetBundleCreateRequest {
 public:
     /// All files that are complete by now; those that an earlier call had are passed over. One that can't be opened, or
-    /// would take the place of another file, is reported.
+    /// would take the place of another file, is reported. Streamed sounds come before the file that they belong to.
     void Open(std::span<const UnpackedFile> files);
     /// Null until a file is open, and once the bundle is destroyed.
     Checked<AssetBundle> GetAssetBundle() const;

@@ -189,7 +189,7 @@ void CompressedFileStreamMemory::Write(const PackedFile& file, std::string_view 
 
 void CompressedFileStreamMemory::EndFile(const PackedFile& file) {
     const auto bytes = std::make_shared<const std::vector<char>>(std::exchange(m_Bytes, {}));
-    m_Files.push_back({file.name, std::as_bytes(std::span(*bytes)), bytes});
+    m_Files.push_back({file.name, {std::as_bytes(std::span(*bytes)), bytes}});
 }
 
 CompressedFileStreamDiskCache::CompressedFileStreamDiskCache(size_t largestSize, CachePlace place)

@@ -3,7 +3,6 @@
 #include "Platform/Clock.h"
 #include "Platform/Folders.h"
 #include "Runtime/Utilities/Assert.h"
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Guid.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
@@ -120,9 +119,9 @@ std::optional<std::vector<UnpackedFile>> DownloadCacheFolder::OpenEntry(const st
 
     std::vector<UnpackedFile> files;
     for (const std::string& name : names) {
-        const auto file = std::make_shared<MappedFile>();
-        if (!IsUnpackedFileName(name) || !file->Open(JoinPath(path, name))) return std::nullopt;
-        files.push_back({name, file->GetBytes(), file});
+        std::optional<KeptBytes> content = IsUnpackedFileName(name) ? MapFile(JoinPath(path, name)) : std::nullopt;
+        if (!content) return std::nullopt;
+        files.push_back({name, std::move(*content)});
     }
     return files;
 }

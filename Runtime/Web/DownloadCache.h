@@ -16,8 +16,6 @@
 #include <optional>
 #include <vector>
 
-class File;
-
 /// A folder of entries. Any thread may use it.
 class DownloadCacheFolder {
 public:

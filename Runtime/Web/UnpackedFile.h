@@ -1,14 +1,11 @@
 #pragma once
 
-#include <memory>
-#include <span>
-#include <string>
+#include "Runtime/Utilities/File.h"
 
-/// One of the files of a packed download, in memory or mapped from the cache. Its bytes last as long as `owner`.
+/// One of the files of a packed download, in memory or in the cache.
 struct UnpackedFile {
     std::string name;
-    std::span<const std::byte> bytes;
-    std::shared_ptr<const void> owner;
+    KeptBytes content;
 };
 
 /// Whether the name stays inside a folder of the cache, and is none of the cache's own.

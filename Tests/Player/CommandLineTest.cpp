@@ -153,7 +153,7 @@ TEST_F(CommandLine, KeepsTheSoundOfEveryFrame) {
     ASSERT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--frames", "15", "--events", WriteFile("events", "5 pause\n"),
                          "--sound", path}),
               0);
-    const SoundFormat format = DecodeSound(OpenFileSoundData(path, 0, static_cast<size_t>(GetFileSize(path))))->format;
+    const SoundFormat format = DecodeSound(MakeMemorySoundData(MapFile(path).value()))->format;
     EXPECT_EQ(format.channels, 2);
     EXPECT_EQ(format.frames, format.sampleRate / 2);
 }

@@ -183,10 +183,10 @@ TEST_F(Loading, BuiltinResourcesAreRemappedAndHidden) {
 TEST_F(Loading, AFileInMemoryStaysUntilItIsClosed) {
     const std::vector<std::byte> bytes = WriteSerializedFile(StoreFamilies(2, 2));
     const SilentConsole silence;
-    EXPECT_FALSE(m_Manager.LoadMemoryStream("download", std::span(bytes).first(30)));
+    EXPECT_FALSE(m_Manager.LoadMemoryStream("download", {std::span(bytes).first(30)}));
     EXPECT_FALSE(m_Manager.IsMemoryStream("download"));
-    ASSERT_TRUE(m_Manager.LoadMemoryStream("download", bytes));
-    EXPECT_FALSE(m_Manager.LoadMemoryStream("download", bytes)) << "The first file stays";
+    ASSERT_TRUE(m_Manager.LoadMemoryStream("download", {bytes}));
+    EXPECT_FALSE(m_Manager.LoadMemoryStream("download", {bytes})) << "The first file stays";
 
     m_Manager.UnloadUnusedFiles();
     EXPECT_TRUE(m_Manager.IsMemoryStream("Download"));

@@ -1,7 +1,8 @@
 // Packed files: their format, the cache that keeps them, and the bundles and levels that they bring.
 // Also runs under the thread sanitiser.
 
-#include "NuvakEngine/NuvakEngine.h"
+#include "NuvakEngine/WWW.h"
+#include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Web/Digests.h"
 #include "Runtime/Web/Download.h"
@@ -10,6 +11,7 @@
 #include "Tests/Runtime/Web/Packer.h"
 #include "Tests/Runtime/Web/WebFixture.h"
 #include "Tools/SerializedFileWriter.h"
+#include "Tools/TextNode.h"
 
 #include <gmock/gmock.h>
 
@@ -32,8 +34,9 @@ std::string ReadFile(const std::string& path) {
 
 FilesToPack ToTexts(const std::vector<UnpackedFile>& files) {
     FilesToPack texts;
-    for (const UnpackedFile& file : files)
-        texts.emplace_back(file.name, std::string(reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size()));
+    for (const auto& [name, content] : files)
+        texts.emplace_back(name,
+                           std::string(reinterpret_cast<const char*>(content.bytes.data()), content.bytes.size()));
     return texts;
 }
 
@@ -222,6 +225,30 @@ TEST_F(PackedDownload, GivesItsBundleAndTheSecondTimeComesFromTheCache) {
     EXPECT_THAT(reported.messages, ElementsAre(StartsWith("WWWCached data")));
 }
 
+TEST_F(PackedDownload, StreamsItsSounds) {
+    const std::vector<uint8_t> tune = EncodeWave(std::vector<float>(44100), 1, 44100);
+    const DataFolder maker(R"(
+BuildSettings: {levels: [Levels/First]}
+ResourceManager: {m_Container: {Pack: Materials/Pack}}
+--- # Levels/First
+objects: []
+--- # Materials/Pack
+AssetBundle: {m_MainAsset: {asset: Sounds/Tune}}
+--- # Sounds/Tune
+AudioClip: {m_Stream: StreamFromDisk, m_AudioData: ")" +
+                           EncodeBase64(std::string(tune.begin(), tune.end())) + "\"}\n");
+    const auto read = [&](const std::string& name) { return ReadFile(maker / name); };
+    m_Server.Serve("/a.pack",
+                   {.body = Pack({{"CAB-music.streamingResourceImage", read("resources.assets.streamingResourceImage")},
+                                  {"CAB-music", read("resources.assets")}})});
+    for (const WWW& request : {WWW(m_Server / "a.pack"), WWW::LoadFromCacheOrDownload(m_Server / "a.pack", 1)}) {
+        const Ref<AssetBundle> bundle = Finish(request).GetAssetBundle();
+        ASSERT_TRUE(bundle);
+        EXPECT_EQ(DynamicCast<AudioClip>(bundle->GetMainAsset().Get())->GetLength(), 1);
+        Script::DestroyImmediate(bundle);
+    }
+}
+
 TEST_F(PackedDownload, CannotTakeThePlaceOfTheGamesFiles) {
     m_Server.Serve("/a.pack", {.body = Pack({{"LEVEL0", ReadFile(m_Project / "level0")}, {"noise", "abc"}})});
     const ReportedMessages reported;
@@ -235,7 +262,7 @@ TEST_F(PackedDownload, CannotPointOutOfTheGamesDataNorMisspellItsFiles) {
     const ReportedMessages reported;
     for (const auto& [path, isAllowed] : kCases) {
         const std::vector<std::byte> file = WriteSerializedFile({}, {&path, 1}, "");
-        const UnpackedFile unpacked = {"CAB-" + SHA1HexString(path), file, nullptr};
+        const UnpackedFile unpacked = {"CAB-" + SHA1HexString(path), {file}};
         AssetBundleCreateRequest request;
         request.Open({&unpacked, 1});
         EXPECT_EQ(request.GetAssetBundle() != nullptr, isAllowed) << path;
