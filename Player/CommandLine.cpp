@@ -42,7 +42,8 @@ constexpr const char* kHelp = R"(Plays the game.
 The mouse is a finger. Hold Alt for a second one, mirrored at the middle of the window, to tilt the device with the
 arrow keys, or to shake it with S.
 
-With SDL_VIDEODRIVER=offscreen all this needs no display.
+With SDL_VIDEODRIVER=offscreen all this needs no display. A terminal shows only what goes wrong; the whole log is in
+`player | less`.
 )";
 
 constexpr std::string_view kOptionsWithValue[] = {"--data", "--home", "--frames", "--events", "--picture", "--sound"};

@@ -2,6 +2,7 @@
 
 #include "Runtime/Utilities/Thread.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdarg>
 #include <memory>
@@ -32,9 +33,15 @@ std::string_view ShortPath(std::string_view file) {
     return file.substr(0, file.rfind('.'));
 }
 
+/// Reports repeat names and answers from the network, which could drive the user's terminal.
+bool IsTerminalCommand(unsigned char letter) {
+    return (letter < ' ' && letter != '\n' && letter != '\t') || letter == 0x7f;
+}
+
 void PrintEntry(const LogEntry& entry) {
     std::string text(entry.message);
     if (entry.shortTrace) text.append("\n").append(entry.shortTrace);
+    std::ranges::replace_if(text, IsTerminalCommand, '?');
 
     const bool severalLines = text.find('\n') != std::string::npos;
     text += severalLines ? " \n(" : " (";

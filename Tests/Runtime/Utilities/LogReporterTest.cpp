@@ -53,9 +53,11 @@ TEST_F(LogReporterTest, ConsoleLinesNameTheirPlace) {
     ReportMessageImpl({.message = "broken", .errorNumber = 7, .file = "Game/Bike", .line = 12});
     ReportMessageImpl({.message = "broken", .file = "Game/Bike"});
     ReportMessageImpl({.message = "broken", .shortTrace = "in Ride", .file = "Game/Bike", .line = 3});
+    ReportMessageImpl({.message = "Grüße\x1b[2J", .file = "Game/Bike"});
     EXPECT_EQ(ConsoleText(), "broken (Error: 7 Filename: Game/Bike Line: 12)\n"
                              "broken (Filename: Game/Bike Line: -1)\n"
-                             "broken\nin Ride \n(Filename: Game/Bike Line: 3)\n\n");
+                             "broken\nin Ride \n(Filename: Game/Bike Line: 3)\n\n"
+                             "Grüße?[2J (Filename: Game/Bike Line: -1)\n");
 }
 
 TEST_F(LogReporterTest, ReportsNameTheFileThatMadeThem) {
