@@ -108,7 +108,7 @@ void GameHud::RefreshLevelLists() {
 }
 
 void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level) {
-    const std::string subject = "\"" + ToShownLevelName(level.LevelName) + "\"";
+    const std::string subject = '"' + ToShownLevelName(level.LevelName) + '"';
     switch (reading) {
     case LevelReading::Unreadable:
         return m_Notice.Tell("Level can't be opened", kind == LevelStore::kOnline && LevelServer::IsSet()
