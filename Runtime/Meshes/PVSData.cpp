@@ -1,6 +1,6 @@
 #include "Runtime/Meshes/PVSData.h"
 
-#include "Runtime/Meshes/BitReader.h"
+#include "Runtime/Meshes/BitUnpacker.h"
 
 #include <algorithm>
 #include <array>
@@ -20,13 +20,13 @@ void Require(bool condition) {
     if (!condition) throw UnusableData();
 }
 
-class StoredBits : public BitReader {
+class StoredBits : public BitUnpacker {
 public:
-    using BitReader::BitReader;
+    using BitUnpacker::BitUnpacker;
 
     uint32_t Read(uint32_t width) {
         Require(width <= 32 && width <= GetBitsLeft());
-        return BitReader::Read(width);
+        return BitUnpacker::Read(width);
     }
     bool ReadFlag() { return Read(1); }
     float ReadFloat() { return std::bit_cast<float>(Read(32)); }

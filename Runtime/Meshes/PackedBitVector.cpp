@@ -1,6 +1,6 @@
 #include "Runtime/Meshes/PackedBitVector.h"
 
-#include "Runtime/Meshes/BitReader.h"
+#include "Runtime/Meshes/BitUnpacker.h"
 
 #include <algorithm>
 #include <array>
@@ -30,7 +30,7 @@ private:
     size_t m_Position = 0;
 };
 
-bool HoldsItems(const BitReader& reader, size_t items, int bits) {
+bool HoldsItems(const BitUnpacker& reader, size_t items, int bits) {
     return bits <= kMostBits && items * bits <= reader.GetBitsLeft();
 }
 
@@ -60,7 +60,7 @@ void PackedBitVectorFloat::PackFloats(std::span<const float> values, int bits, b
 }
 
 std::vector<float> PackedBitVectorFloat::UnpackFloats(size_t mostItems) const {
-    BitReader reader(m_Data);
+    BitUnpacker reader(m_Data);
     if (m_NumItems > mostItems || !HoldsItems(reader, m_NumItems, m_BitSize) || !std::isfinite(m_Start + m_Range))
         return {};
     std::vector<float> values(m_NumItems);
@@ -77,7 +77,7 @@ void PackedBitVectorInt::PackInts(std::span<const uint32_t> values) {
 }
 
 std::vector<uint32_t> PackedBitVectorInt::UnpackInts(size_t mostItems) const {
-    BitReader reader(m_Data);
+    BitUnpacker reader(m_Data);
     if (m_NumItems > mostItems || !HoldsItems(reader, m_NumItems, m_BitSize)) return {};
     std::vector<uint32_t> values(m_NumItems);
     for (uint32_t& value : values) value = reader.Read(m_BitSize);
@@ -101,7 +101,7 @@ void PackedBitVectorQuaternion::PackQuats(std::span<const Quaternionf> rotations
 }
 
 std::vector<Quaternionf> PackedBitVectorQuaternion::UnpackQuats() const {
-    BitReader reader(m_Data);
+    BitUnpacker reader(m_Data);
     if (!HoldsItems(reader, m_NumItems, kQuaternionBits)) return {};
     std::vector<Quaternionf> rotations(m_NumItems);
     for (Quaternionf& rotation : rotations) {

@@ -5,9 +5,9 @@
 #include <span>
 
 /// Reads numbers of any width from a stream of bits. The lowest bit of each byte, and of each number, comes first.
-class BitReader {
+class BitUnpacker {
 public:
-    explicit BitReader(std::span<const uint8_t> bytes) : m_Bytes(bytes) {}
+    explicit BitUnpacker(std::span<const uint8_t> bytes) : m_Bytes(bytes) {}
 
     size_t GetBitsLeft() const { return (m_Bytes.size() - m_NextByte) * 8 + m_HeldCount; }
 
