@@ -102,6 +102,7 @@ public:
 
     // The player's choices and deeds. Preferences.h keeps them, and the chosen level, from run to run.
 
+    static constexpr int DefaultPlayerName = 1; ///< there is no other player
     static constexpr int kLandscapeCount = 3, kBikeCount = 2, kPaintCount = 3;
     static inline int SelectedBike = 0;
     static inline int SelectedBikeTexture = 0;

@@ -27,6 +27,13 @@ void PlayerFixture::Touch(TouchPhase phase, float x, float y, int finger) {
     Send(TouchEvent{.touch = finger, .phase = phase, .position = {x, y}});
 }
 
+void PlayerFixture::Click(Vector2f pixel) {
+    Touch(kTouchBegan, pixel.x, pixel.y);
+    RunFrames();
+    Touch(kTouchEnded, pixel.x, pixel.y);
+    RunFrames(2);
+}
+
 uint32_t PlayerFixture::GetPixel(int x, int y) const { return ReadPixel(x, m_Player->GetWindow().GetHeight() - 1 - y); }
 
 Nuvak::GameObject* PlayerFixture::FindGameObject(std::string_view name) {

@@ -30,6 +30,8 @@ protected:
 
     /// A finger on a pixel, counted from the top left.
     void Touch(TouchPhase phase, float x, float y, int finger = 0);
+    /// A short one, and the frame in which what it asked for happens.
+    void Click(Vector2f pixel);
     void Send(PlatformEvent event) { m_Player->GetEvents().Push(std::move(event)); }
 
     /// What the last frame shows, as 0xRRGGBBAA, counted from the top left.

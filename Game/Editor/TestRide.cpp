@@ -34,6 +34,10 @@ void TestRide::Start() { m_Shake.Start(); }
 void TestRide::LateUpdate() {
     const bool isShaken = m_Shake.IsShaken();
     if (GameState::Running && (isShaken || Input::GetKeyDown(kKeyEscape))) End();
+    if (GameState::Running && Input::GetKeyDown(GameTexts::kRespawnKey)) {
+        End();
+        PlaceBike();
+    }
     if (GameState::Running || !Level->HasLandscape()) {
         GameState::EditFlagB = false;
         return Destroy(m_PreviewBike);
@@ -55,8 +59,13 @@ Vector3 TestRide::GetStartPosition() const {
 void TestRide::Begin() {
     Level->Record();
     GameState::PlacedObjects.clear();
+    m_RideStart = GetStartPosition();
+    PlaceBike();
+}
+
+void TestRide::PlaceBike() {
     GameState::Running = true;
-    m_Bike = Instantiate(BikePrefabs[GameState::SelectedBike], GetStartPosition(), {});
+    m_Bike = Instantiate(BikePrefabs[GameState::SelectedBike], m_RideStart, {});
 }
 
 void TestRide::End() {
@@ -66,7 +75,7 @@ void TestRide::End() {
 }
 
 void TestRide::DrawOverlay() {
-    if (GameState::OptionB) DrawTouchAreas(TouchAreaImage);
+    if (GameState::OptionB) DrawTouchAreas(TouchAreaImage, false);
     const Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
     if (GUI::Button(place, "Back to editing (Esc)", Style(GameState::Crashed ? "accent" : "plate"))) End();
 }

@@ -23,9 +23,11 @@ public:
     void DrawOverlay();
 
 private:
+    void PlaceBike();
     void ShowPreviewBike();
     Vector3 GetStartPosition() const;
 
     Ref<GameObject> m_PreviewBike, m_Bike;
+    Vector3 m_RideStart;
     ShakeDetector m_Shake;
 };

@@ -7,6 +7,7 @@
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Objects/Things.h"
 #include "Game/Online/WebRequestHelper.h"
+#include "Game/Support/SceneLights.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -23,10 +24,7 @@ Ref<LevelSession> LevelSession::Get() { return GetComponent<LevelSession>(Find(G
 void LevelSession::Start() {
     m_Shake.Start();
     GameState::ResetLevel();
-    if (GameState::LightsAndShadows) {
-        LightObject->SetEnabled(false);
-        ShadowLightObject->SetShadows(kShadowsNone);
-    }
+    ApplyLightsAndShadows(*LightObject, *ShadowLightObject);
     if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
     LoadLevel();
 }

@@ -2,14 +2,16 @@
 
 #include "Game/GameState.h"
 #include "Runtime/Animation/Animation.h"
+#include "Runtime/Math/Angles.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
 
 constexpr std::string_view kIdleAnimName = "Flap", kActionAnimName = "Glide";
-constexpr float kLowest = 0.75f * GameState::SceneryValueB;
+constexpr float kLowest = 0.75f * GameState::SceneryValueB, kHighest = GameState::SceneryValueB;
 constexpr float kWobble = 0.1f;  ///< of a turn's axis
 constexpr float kMostSlant = 20; ///< degrees
+constexpr float kStraightEnough = 15;
 constexpr float kActionSpeed = 2;
 constexpr float kActionEnds = 0.1f; ///< the share at either end of the action that isn't waited for
 
@@ -19,6 +21,7 @@ bool IsTooSlanted(float degrees) { return degrees > kMostSlant && degrees < 360 
 
 void AnimatedCharacter::Start() {
     m_MoveRoot = GetTransform().GetParent();
+    m_Home = m_MoveRoot->GetPosition();
     const Ref<Animation> animation = GetComponent<Animation>();
     animation->SetWrapMode(WrapMode::Loop);
     animation->Stop();
@@ -31,9 +34,15 @@ void AnimatedCharacter::Update() {
         FollowPlan();
     else
         MakePlan();
-    const Vector3 position = m_MoveRoot->GetPosition();
-    if (position.y < kLowest) m_MoveRoot->SetPosition(position + Vector3::kUp * MoveSpeed * Time::GetDeltaTime());
+    KeepHeight();
     Animate();
+}
+
+void AnimatedCharacter::KeepHeight() {
+    const Vector3 position = m_MoveRoot->GetPosition();
+    const float way = MoveSpeed * Time::GetDeltaTime();
+    if (position.y < kLowest) m_MoveRoot->SetPosition(position + Vector3::kUp * way);
+    if (position.y > kHighest) m_MoveRoot->SetPosition(position - Vector3::kUp * way);
 }
 
 void AnimatedCharacter::MakePlan() {
@@ -41,6 +50,17 @@ void AnimatedCharacter::MakePlan() {
     m_LeftOfPlan = m_Mode == kTurning ? Random::Range(20, 360) : Random::Range(300.0f, 600.0f);
     m_TurnAxis = {Random::Range(-kWobble, kWobble), Random::GetValue() < 0.5f ? -1.0f : 1.0f,
                   Random::Range(-kWobble, kWobble)};
+    const Vector3 home = m_Home - m_MoveRoot->GetPosition();
+    if (home.Length() > Territory) PlanWayHome(home);
+}
+
+void AnimatedCharacter::PlanWayHome(const Vector3& home) {
+    const Vector3 ahead = m_MoveRoot->GetForward();
+    const float turn =
+        std::remainder(RadiansToDegrees(Mathf::Atan2(home.x, home.z) - Mathf::Atan2(ahead.x, ahead.z)), 360.0f);
+    m_Mode = Mathf::Abs(turn) > kStraightEnough ? kTurning : kStraight;
+    m_LeftOfPlan = m_Mode == kTurning ? Mathf::Abs(turn) : home.Length() - Territory;
+    m_TurnAxis.y = Mathf::Sign(turn);
 }
 
 void AnimatedCharacter::FollowPlan() {

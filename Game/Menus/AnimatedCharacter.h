@@ -6,10 +6,11 @@
 /// forwards and back.
 class AnimatedCharacter : public Script {
 public:
-    float MoveSpeed = 0; ///< forwards, and upwards while it is too low
-    float TurnSpeed = 0; ///< degrees in a game second
-    int ModeCount = 2;   ///< with 1 it never turns
-    SCRIPT_FIELDS(MoveSpeed, TurnSpeed, ModeCount)
+    float MoveSpeed = 0;    ///< forwards, and upwards while it is too low
+    float TurnSpeed = 0;    ///< degrees in a game second
+    int ModeCount = 2;      ///< with 1 it never turns
+    float Territory = 1000; ///< how far from where it began it turns back
+    SCRIPT_FIELDS(MoveSpeed, TurnSpeed, ModeCount, Territory)
 
     void Start();
     void Update();
@@ -19,13 +20,16 @@ private:
     enum class Phase { Idle, ActionForwards, ActionBackwards };
 
     void MakePlan();
+    void PlanWayHome(const Vector3& home);
     void FollowPlan();
     void Turn(float degrees);
+    void KeepHeight();
     void Animate();
     void BeginIdle();
     void BeginAction(Phase phase, float speed);
 
     Ref<Transform> m_MoveRoot;
+    Vector3 m_Home;
     int m_Mode = kStraight;
     float m_LeftOfPlan = 0; ///< the way, or the degrees
     Vector3 m_TurnAxis;

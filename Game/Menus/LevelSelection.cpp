@@ -80,6 +80,7 @@ LevelSelection::State LevelSelection::ReadChosenLevel() {
     if (reading == LevelReading::UnknownThings) return State::UnknownThings;
 
     m_Author = level.Trailer;
+    m_Landscape = level.HeaderInt;
     const std::span picture(reinterpret_cast<const uint8_t*>(level.Data.data()), level.Data.size());
     m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture);
     return State::Ready;

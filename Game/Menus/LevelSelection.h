@@ -31,6 +31,8 @@ public:
     State GetState() const { return m_State; }
     const std::string& GetDisplayName() const { return m_DisplayName; }
     const std::string& GetAuthor() const { return m_Author; }
+    /// In which it was made, and which its picture shows. It is ridden in that of GameState::SelectedLevel.
+    int GetLandscape() const { return m_Landscape; }
     /// Null for a level without a picture.
     const Texture* GetPreview() const { return m_HasPreview ? m_Preview.Get() : nullptr; }
 
@@ -40,6 +42,7 @@ private:
 
     State m_State = State::NoLevels;
     std::string m_DisplayName, m_Author;
+    int m_Landscape = 0;
     Ref<Texture2D> m_Preview;
     bool m_HasPreview = false;
 };

@@ -27,7 +27,7 @@ Coroutine LinkButtons::Start() {
 }
 
 void LinkButtons::OnGUI() {
-    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    UseLandscapeSkin(Skins);
     GUI::Box(Place(-344, -268, 688, 572));
     GUI::Label(Place(-200, -256, 400, 48), "Ridgeline Rider", Style("large"));
     GUI::Label(Place(-200, -212, 400, 28), "Version " + std::string(PreferencesLoader::StartText), Style("centered"));

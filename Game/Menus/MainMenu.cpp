@@ -17,6 +17,8 @@ namespace {
 constexpr float kLeft = -400, kWidth = 300; ///< of what stands on the level's panel
 constexpr float kLoudestMusic = 0.5f;
 constexpr std::string_view kLandscapeNames[GameState::kLandscapeCount] = {"Mountain", "Desert", "Volcano"};
+constexpr std::string_view kRideHints[GameState::kLandscapeCount] = {"Ride it in the mountains",
+                                                                     "Ride it in the desert", "Ride it by the volcano"};
 constexpr std::string_view kBikeNames[GameState::kBikeCount] = {"Scrambler", "Cruiser"};
 constexpr ColorRGBAf kDimmed = {0.25f, 0.25f, 0.3f, 1};
 
@@ -57,10 +59,11 @@ bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
 void MainMenu::Update() {
     if (!Input::GetMouseButton(0) && std::exchange(m_OwesClick, false))
         GetComponent<AudioSource>()->PlayOneShot(ClickClip, GameState::SoundVolume);
+    if (Input::GetKeyDown(kKeyReturn) && IsLevelReady()) PauseMenu::PlayRequested = true;
 }
 
 void MainMenu::OnGUI() {
-    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    UseLandscapeSkin(Skins);
     GUI::Box(Place(-424, -268, 348, 572));
     DrawListTabs();
     DrawLevelTitle();
@@ -113,9 +116,11 @@ void MainMenu::DrawLevelFacts() const {
         GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
 }
 
+bool MainMenu::IsLevelReady() const { return Selection->GetState() == State::Ready && GameState::PreviewIdle; }
+
 void MainMenu::DrawPreview() {
     const Rectf picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
-    const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewIdle;
+    const bool isReady = IsLevelReady();
     {
         const GUI::ColorScope tint(isReady ? ColorRGBAf::kWhite : kDimmed);
         const Texture* preview = Selection->GetPreview();
@@ -126,7 +131,15 @@ void MainMenu::DrawPreview() {
         return GUI::Label(picture, DescribeTrouble(Selection->GetState(), Online->GetDownloadResult()),
                           Style("centered"));
     if (GameState::BestTimes.Find(GameState::PlayerName)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
+    if (Selection->GetLandscape() != GameState::SelectedLevel) DrawLandscapeHint();
     if (GUI::Button(frame, {}, PlayStyle)) PauseMenu::PlayRequested = true;
+}
+
+/// Along the foot of a picture that shows another landscape than the chosen one.
+void MainMenu::DrawLandscapeHint() const {
+    const Rectf place = Place(-350, 41, 200, 24);
+    GUI::Box(place);
+    GUI::Label(place, kRideHints[GameState::SelectedLevel], Style("smallCentered"));
 }
 
 void MainMenu::DrawListControls() {

@@ -4,6 +4,7 @@
 #include "Game/GameTexts.h"
 #include "Game/Menus/LoadingCaption.h"
 #include "Game/Preferences.h"
+#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 using namespace GameTexts;
@@ -11,7 +12,6 @@ using namespace GameTexts;
 namespace {
 
 constexpr int kSlotCount = 4, kSlotWidth = 160, kBarHeight = 52, kGap = 4;
-constexpr int kOverhang = 16; ///< hides the panel's round corners above the screen
 
 int GetSlotLeft(int slot) { return Screen::GetWidth() / 2 + (slot - kSlotCount / 2) * kSlotWidth; }
 
@@ -27,7 +27,7 @@ void PauseMenu::Update() {
 
 void PauseMenu::OnGUI() {
     if (GameState::IsPictureBeingTaken() || GameState::IsReplayShown()) return;
-    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    UseLandscapeSkin(Skins);
     GUI::Box(GetPlace());
     GUI::SetEnabled(GameState::PreviewIdle);
     const bool isInRide = m_Scene == kRideScene.text;
@@ -42,7 +42,7 @@ void PauseMenu::OnGUI() {
 bool PauseMenu::SceneButton(int slot, std::string_view caption) const {
     const Rectf place(GetSlotLeft(slot) + kGap, kGap, kSlotWidth - 2 * kGap, kBarHeight - 2 * kGap);
     const bool isChosen = caption == m_Scene;
-    return GUI::Toggle(place, isChosen, caption, GUI::GetSkin().GetStyle("tab")) && !isChosen;
+    return GUI::Toggle(place, isChosen, caption, Style("tab")) && !isChosen;
 }
 
 /// The caption gets a frame to show before the work begins.

@@ -9,15 +9,23 @@
 #include "Game/Replay/RideReplay.h"
 #include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Utilities/Text.h"
 
 namespace {
 
 constexpr int kNoticeWindow = 50;
-constexpr int kTimeWidth = 180, kTimeHeight = 36, kOverhang = 16;
+constexpr int kTimeWidth = 180, kTimeHeight = 36;
 
 /// A rectangle whose corner is counted from the middle of the screen.
 Rectf FromMiddle(int x, int y, int width, int height) {
     return Rectf(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
+}
+
+/// What a finished ride has to say to the player's best time before it; empty when there was none.
+std::string CompareTimes(float seconds, std::optional<float> before) {
+    if (!before) return {};
+    return FormatString("%.2f s %s", std::abs(seconds - *before),
+                        seconds < *before ? "faster than ever before" : "behind your best");
 }
 
 /// Below the scene bar.
@@ -30,7 +38,6 @@ void DrawHeadline(std::string_view text) {
 } // namespace
 
 void RideOverlay::Start() {
-    m_BestTime = GameState::BestTimes.Find(GameState::PlayerName);
     m_ShowsKeys = GameState::OptionA;
     m_NoticeRect = FromMiddle(-200, -110, 400, 220);
     StartCoroutine(m_Report.FetchRatingRoutine());
@@ -42,6 +49,7 @@ void RideOverlay::LateUpdate() {
     m_Advice.Update();
     if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
     if (GameState::IsRideLive()) m_HasRidden = true;
+    if (m_Result != Result::None && !GameState::IsReplayShown() && Input::GetKeyDown(kKeyReturn)) GoToNextLevel();
     if (!GameState::Finished)
         m_Result = Result::None;
     else if (m_Result == Result::None)
@@ -50,10 +58,10 @@ void RideOverlay::LateUpdate() {
 
 void RideOverlay::NoteResult() {
     m_Result = Result::Finished;
+    m_Comparison = CompareTimes(GetElapsed(), GameState::BestTimes.Find(GameState::PlayerName));
     StartCoroutine(m_Report.SubmitTimeRoutine(GetElapsed()));
     if (!GameState::BestTimes.Offer(GameState::PlayerName, GetElapsed())) return;
     m_Result = Result::NewBest;
-    m_BestTime = GetElapsed();
     Preferences::Save();
 }
 
@@ -64,13 +72,13 @@ void RideOverlay::GoToNextLevel() const {
 }
 
 void RideOverlay::OnGUI() {
-    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    UseLandscapeSkin(Skins);
     if (GameState::IsNoticeShown()) {
         m_NoticeRect = GUI::Window(
             kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
         return;
     }
-    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage);
+    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage, m_ShowsKeys);
     DrawTimes();
     DrawIntroduction();
     if (!GetAdvice().empty()) DrawHeadline(GetAdvice());
@@ -87,9 +95,10 @@ void RideOverlay::DrawTimes() const {
     const float seconds =
         GameState::IsReplayShown() ? std::min(RideReplay::Get()->GetShownSeconds(), GetElapsed()) : GetElapsed();
     GUI::Label(Rectf(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
-    if (!m_BestTime) return;
+    const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName);
+    if (!best) return;
     GUI::Box(Rectf(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
-    GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*m_BestTime), Style("centered"));
+    GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*best), Style("centered"));
 }
 
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
@@ -106,11 +115,14 @@ void RideOverlay::DrawIntroduction() const {
 
 void RideOverlay::DrawFinishPanel() const {
     GUI::Box(FromMiddle(-200, -100, 400, 200));
-    GUI::Label(FromMiddle(-180, -72, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
+    GUI::Label(FromMiddle(-180, -86, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
                Style("heading"));
-    GUI::Label(FromMiddle(-180, -38, 360, 48), FormatTime(GetElapsed()), Style("large"));
-    if (GUI::Button(FromMiddle(-128, 26, 124, 48), "Again")) LevelSession::Get()->Respawn();
-    if (GUI::Button(FromMiddle(4, 26, 124, 48), "Next level", Style("accent"))) GoToNextLevel();
+    GUI::Label(FromMiddle(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
+    GUI::Label(FromMiddle(-180, -8, 360, 24), m_Comparison, Style("smallCentered"));
+    if (GUI::Button(FromMiddle(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
+    if (GUI::Button(FromMiddle(4, 24, 124, 48), "Next level", Style("accent"))) GoToNextLevel();
+    GUI::Label(FromMiddle(-128, 72, 124, 24), "R", Style("smallCentered"));
+    GUI::Label(FromMiddle(4, 72, 124, 24), "Return", Style("smallCentered"));
     if (GUI::Button(FromMiddle(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
 }
 

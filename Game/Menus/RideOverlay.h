@@ -40,8 +40,8 @@ private:
     RideClock m_Clock;
     RideAdvice m_Advice;
     RideReport m_Report;
-    std::optional<float> m_BestTime;
     Result m_Result = Result::None;
+    std::string m_Comparison; ///< of the result with the best time before it
     bool m_ShowsKeys = false;
     bool m_HasRidden = false;
     Rectf m_NoticeRect;

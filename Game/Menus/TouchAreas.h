@@ -1,13 +1,22 @@
 #pragma once
 
 #include "Game/Bike/BikeControls.h"
-#include "NuvakEngine/GUI.h"
+#include "Game/GameState.h"
+#include "Game/Support/SkinStyle.h"
 
-/// Both halves of the areas at the sides of the screen, where fingers steer.
-inline void DrawTouchAreas(const Texture* image) {
+/// Both halves of the areas at the sides of the screen, where fingers steer, and what each does.
+inline void DrawTouchAreas(const Texture* image, bool withNames) {
+    constexpr std::string_view kLean[] = {"Lean forward", "Lean back"}, kDrive[] = {"Backwards", "Go!"};
     for (const ControlReader::Area side : {ControlReader::kLeft, ControlReader::kRight}) {
-        const Rect area = ControlReader::GetArea(side);
-        const float half = area.height / 2, top = static_cast<float>(Screen::GetHeight()) - area.height;
-        for (const float y : {top, top + half}) GUI::DrawImage(Rectf(area.x, y, area.width, half), image);
+        Rect half = ControlReader::GetArea(side);
+        half.height /= 2;
+        half.y = static_cast<float>(Screen::GetHeight()) - 2 * half.height;
+        const bool leans = (side == ControlReader::kLeft) != GameState::ControlLayout;
+        for (const std::string_view name : leans ? kLean : kDrive) {
+            GUI::DrawImage(half, image);
+            const GUI::ColorScope faint({1, 1, 1, 0.6f});
+            if (withNames) GUI::Label(half, name, Style("smallCentered"));
+            half.y += half.height;
+        }
     }
 }

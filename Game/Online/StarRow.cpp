@@ -1,6 +1,7 @@
 #include "Game/Online/StarRow.h"
 
 #include "Game/Online/LevelServer.h"
+#include "Game/Support/SkinStyle.h"
 
 static Rectf GetSquare(Rectf first, int star) {
     first.x += first.width * static_cast<float>(star - 1);
@@ -20,7 +21,7 @@ int StarRow::Ask(const Rectf& first, float rating) const {
     for (int star = 1; star <= LevelServer::kMostStars; ++star) {
         const Rectf square = GetSquare(first, star);
         if (square.Contains(pointer.x, pointer.y)) rating = static_cast<float>(star);
-        if (GUI::Button(square, "", GUI::GetSkin().GetStyle("centered"))) pressed = star;
+        if (GUI::Button(square, "", Style("centered"))) pressed = star;
     }
     Draw(first, rating);
     return pressed;

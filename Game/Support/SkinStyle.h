@@ -1,6 +1,13 @@
 #pragma once
 
 #include "NuvakEngine/GUI.h"
+#include "NuvakEngine/NuvakEngine.h"
+
+/// Makes one of a scene's skins, which stand by landscape, the current one: that of the landscape on the screen.
+void UseLandscapeSkin(const ScriptArray<Ref<GUISkin>>& skins);
 
 /// A style of the current skin. Content/Skins/Mountain.yaml lists them.
 inline const GUIStyle& Style(std::string_view name) { return GUI::GetSkin().GetStyle(name); }
+
+/// How far a panel at an edge of the screen reaches beyond it, which hides its round corners there.
+inline constexpr int kOverhang = 16;

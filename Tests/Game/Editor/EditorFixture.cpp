@@ -30,10 +30,8 @@ void EditorFixture::EnterEditor() {
 }
 
 void EditorFixture::Click(Vector2 pixel) {
-    Touch(kTouchBegan, pixel.x, pixel.y);
+    RideFixture::Click(pixel);
     RunFrames();
-    Touch(kTouchEnded, pixel.x, pixel.y);
-    RunFrames(3);
 }
 
 void EditorFixture::Click(Tool tool) { Click(GetMiddle(EditorToolbar::GetPlace(tool))); }

@@ -16,6 +16,7 @@ protected:
     void SetUp() override;
     void TearDown() override;
 
+    /// And until the change that it makes is recorded.
     void Click(Vector2 pixel);
     void Click(Tool tool);
     /// One of the buttons at the bottom of a notice.

@@ -14,12 +14,6 @@ namespace {
 
 class Session : public RideFixture {
 protected:
-    void Click(int x, int y) {
-        Touch(kTouchBegan, x, y);
-        RunFrames();
-        Touch(kTouchEnded, x, y);
-        RunFrames(2);
-    }
     void Press(int key) {
         Hold({key});
         RunFrames();
@@ -59,14 +53,17 @@ TEST_F(Session, TheFirstMinuteNeedsNothingButTheThrottle) {
     ASSERT_TRUE(ReadWholeFileToString(stored, GetPreferencesPath()));
     EXPECT_THAT(stored, HasSubstr("01 Green Hills;" + Convert::ToText(time))) << "The time is on the disk at once";
 
-    Click(450, 434); // Again
+    Click({450, 434}); // Again
     EXPECT_FALSE(GameState::Finished);
     EXPECT_TRUE(RideUntil(GameState::IsRideLive));
     EXPECT_NEAR(RideToTheFlag(), time, 0.2f);
 
-    Click(578, 434); // Next level
+    Click({578, 434}); // Next level
     EXPECT_THAT(GameState::PlayerName, testing::StartsWith("02 "));
     EXPECT_TRUE(RideUntil(GameState::IsRideLive));
+    RideToTheFlag();
+    Press(kKeyReturn);
+    EXPECT_THAT(GameState::PlayerName, testing::StartsWith("03 "));
 }
 
 TEST_F(Session, CrashesAndRestartsAtAnyMomentLeaveNothingBehind) {
@@ -110,7 +107,7 @@ TEST_F(Session, ALevelThatCannotBeRiddenEndsInTheMenuOrANotice) {
     RunFrames(10);
     EXPECT_TRUE(GameState::IsNoticeShown());
     EXPECT_FALSE(GameState::Running);
-    Click(512, 452); // OK
+    Click({512, 452}); // OK
     EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
     EXPECT_THAT(TakeMessages(), testing::Contains(AllOf(HasSubstr("'Gift'"), HasSubstr("doesn't know"))));
 }

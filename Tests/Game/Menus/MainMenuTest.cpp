@@ -43,11 +43,11 @@ protected:
         TouchAt(kTouchBegan, from);
         RunFrames();
         TouchAt(kTouchMoved, to);
-        if (to != from) RunFrames();
+        RunFrames();
         TouchAt(kTouchEnded, to);
         RunFrames();
     }
-    void Click(Vector2f place) { Drag(place, place); }
+    void ClickAt(Vector2f place) { Click(MenuLayout::GetMiddle() + place); }
     void Press(int key) {
         Hold({key});
         RunFrames();
@@ -101,10 +101,11 @@ TEST_F(Menu, WhatIsChosenIsRiddenInAWindowOfAnySize) {
         EXPECT_TRUE(all.x > 0 && all.y > 52 && all.x + all.width < width && all.y + all.height < height) << width;
     };
     resize(1920, 1080);
-    for (const Vector2f place : {kOwnTab, kFrontBike, {-250, 185}}) Click(place);
+    for (const Vector2f place : {kOwnTab, kFrontBike, {-250, 185}}) ClickAt(place);
     resize(900, 640);
     WaitForTheTable();
-    for (const Vector2f place : {kNext, kFrontBike, {55, 250}, {220, 250}, kPicture}) Click(place);
+    for (const Vector2f place : {kNext, kFrontBike, {55, 250}, {220, 250}}) ClickAt(place);
+    Press(kKeyReturn);
 
     ASSERT_TRUE(RideUntil([] { return Application::GetLoadedLevelName() == "Ride"; }, 5));
     EXPECT_EQ(GameState::PlayerName, "Second Try");
@@ -122,25 +123,25 @@ TEST_F(Menu, TheArrowsLeadPastALevelThatCannotBeRead) {
     Store(MakeLevel("B"), LevelStore::kOwn, 300);
     GameState::BestTimes.Offer("A", 74.36f);
     Open();
-    Click(kOwnTab);
+    ClickAt(kOwnTab);
     EXPECT_TRUE(ShowsRedPicture());
     EXPECT_EQ(Selection().GetAuthor(), "Kim");
 
-    Click(kNext);
+    ClickAt(kNext);
     EXPECT_EQ(Selection().GetState(), State::Unreadable);
     EXPECT_THAT(TakeMessages(), testing::ElementsAre(HasSubstr("'B' can't be read")));
     EXPECT_FALSE(ShowsRedPicture());
-    Click(kPicture);
+    ClickAt(kPicture);
     RunFrames(4);
     ASSERT_EQ(Application::GetLoadedLevelName(), "Menu");
 
-    Click(kNext);
-    Click(kNext);
+    ClickAt(kNext);
+    ClickAt(kNext);
     Press(kKeyRight);
     EXPECT_EQ(GameState::SelectedLevelName, 2);
     EXPECT_EQ(Selection().GetState(), State::Ready);
     EXPECT_EQ(Selection().GetPreview(), nullptr);
-    Click(kSliderStart);
+    ClickAt(kSliderStart);
     EXPECT_EQ(GameState::PlayerName, "A") << "The slider answers after an arrow that led nowhere";
 }
 
@@ -151,10 +152,10 @@ TEST_F(Menu, AThousandLevelsAreAllWithinReach) {
         Store(level);
     }
     Open();
-    Click(kOwnTab);
+    ClickAt(kOwnTab);
     Drag(kSliderStart, kSliderEnd);
     EXPECT_EQ(GameState::PlayerName, "Level 999");
-    Click(kPrevious);
+    ClickAt(kPrevious);
     Press(kKeyLeft);
     EXPECT_EQ(GameState::PlayerName, "Level 997");
 
@@ -175,7 +176,7 @@ TEST_F(Menu, EmptyListsStartNothing) {
     RemovePath(LevelStore::GetFolder(LevelStore::kBuiltIn));
     GameState::LevelStoreKind = LevelStore::kOwn;
     Open();
-    for (const Vector2f place : {kOnlineTab, kOwnTab, kNext, kPrevious, kPicture, kSliderEnd}) Click(place);
+    for (const Vector2f place : {kOnlineTab, kOwnTab, kNext, kPrevious, kPicture, kSliderEnd}) ClickAt(place);
     Press(kKeyRight);
     ASSERT_EQ(Application::GetLoadedLevelName(), "Menu");
     EXPECT_EQ(Selection().GetState(), State::NoLevels);
@@ -186,13 +187,13 @@ TEST_F(Menu, EmptyListsStartNothing) {
 TEST_F(Menu, TheOnlineListIsItsFolderUntilSomebodyChangesIt) {
     Store(MakeLevel("C-Canyon"), LevelStore::kOnline);
     Open();
-    Click(kOnlineTab);
+    ClickAt(kOnlineTab);
     EXPECT_EQ(Selection().GetDisplayName(), "3-Canyon");
 
     GameState::LevelNamesB = {"A Long Way", "C-Canyon"};
     RunFrames();
     EXPECT_EQ(GameState::SelectedLevelName, 1);
-    Click(kPrevious);
+    ClickAt(kPrevious);
     EXPECT_EQ(Selection().GetDisplayName(), "A Long Way");
     EXPECT_EQ(Selection().GetState(), State::Missing);
 }
@@ -201,8 +202,8 @@ TEST_F(Menu, TheTurntableGoesRoundOneTouchAtATime) {
     GameState::SelectedBike = GameState::SelectedBikeTexture = 1;
     Open();
     for (const int slot : {5, 0}) {
-        Click(kFrontBike);
-        Click(kFrontBike); // while it turns
+        ClickAt(kFrontBike);
+        ClickAt(kFrontBike); // while it turns
         WaitForTheTable();
         EXPECT_EQ(GetSlot(), slot);
     }
@@ -216,7 +217,7 @@ TEST_F(Menu, TheTurntableGoesRoundOneTouchAtATime) {
 
     const Vector3 other =
         Camera::GetMain()->WorldToScreenPoint(Get<Transform>("Yellow scrambler").TransformPoint({0, 52, 0}));
-    Click(Vector2f{other.x, Screen::GetHeight() - other.y} - MenuLayout::GetMiddle());
+    Click({other.x, Screen::GetHeight() - other.y});
     WaitForTheTable();
     EXPECT_EQ(GetSlot(), 2);
     EXPECT_EQ(Get<RotationSmoother>("Turntable").GetAngle(), 120);
@@ -245,11 +246,11 @@ TEST_F(Menu, BirdsClimbAndGlideAndThePagesAboutTheGameTakeTurns) {
 
 TEST_F(Menu, ALinkIsThereOnlyWithItsAddress) {
     Open("About");
-    Click({250, 166});
+    ClickAt({250, 166});
     EXPECT_THAT(TakeMessages(), testing::IsEmpty());
     Get<LinkButtons>("About").WebsiteAddress = "file:///etc/passwd";
     RunFrames();
-    Click({250, 166});
+    ClickAt({250, 166});
     EXPECT_THAT(TakeMessages(), testing::ElementsAre(HasSubstr("http")));
 }
 
@@ -290,7 +291,7 @@ TEST_F(Menu, RandomTouchesAndKeysBreakNothingAndLeaveNothingBehind) {
 
     for (const int finger : {0, 1}) TouchAt(kTouchEnded, {}, finger);
     RunFrames(5);
-    Click(Vector2f(Screen::GetWidth() / 2 + 240, 26) - MenuLayout::GetMiddle());
+    Click(Vector2f(Screen::GetWidth() / 2 + 240, 26));
     RunFrames(2);
     EXPECT_EQ(Application::GetLoadedLevelName(), "About");
     EXPECT_LE(countAfresh(), objects + 10) << "Only some pictures are loaded when they are first needed";

@@ -67,17 +67,9 @@ protected:
 
     Film WatchReplay() {
         Click(kReplay);
-        RunFrames();
         Film film;
         for (; GameState::IsReplayShown() && film.size() < 1000; RunFrames()) film.push_back(Watch());
         return film;
-    }
-
-    void Click(Vector2 place) {
-        Touch(kTouchBegan, place.x, place.y);
-        RunFrames();
-        Touch(kTouchEnded, place.x, place.y);
-        RunFrames();
     }
 
     Moment Watch() const {
@@ -248,7 +240,7 @@ TEST_F(Replay, APauseHoldsIt) {
     StartShortLevel();
     const Film ride = Ride(0);
     Click(kReplay);
-    RunFrames(51);
+    RunFrames(50);
     ReplayManager::Instance->ReplayPaused = true;
     RunFrames(20);
     EXPECT_LT(GetLargestGap(Watch(), ride[50]), kTenthOfAWheel);
