@@ -98,6 +98,7 @@ using GameScripts = ScriptList<
     class ScaledJointAnchor,
     class SharedTextureAssigner,
     class RotationSmoother,
+    class StaticTextHolder,
     class SurfaceAligner,
     class TestRide,
     class TextureAssigner,

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr float kPadding = 100;
+constexpr float kPadding = 100, kLeastSize = 600;
+constexpr float kDepth = 300, kFlatDepth = 1; ///< flat while Shift is held: then the things in it are meant
 
 bool IsGroupSelected() { return GameState::PlacedObjects.size() > 1; }
 
@@ -44,9 +45,17 @@ float ClampToReach(float middle, float half, float limit) {
 
 void BoxSizingTool::LateUpdate() {
     GetComponent<Renderer>()->SetEnabled(IsGroupSelected());
-    if (!IsGroupSelected()) return;
+    if (!IsGroupSelected()) return Destroy(std::exchange(m_GroupBox, nullptr));
     const auto [middle, half] = Measure(GetMembers());
-    GetTransform().SetLocalTRS(middle, {}, {2 * (half.x + kPadding), 2 * (half.y + kPadding), 1});
+    GetTransform().SetLocalTRS(
+        middle, {},
+        {Mathf::Max(2 * (half.x + kPadding), kLeastSize), Mathf::Max(2 * (half.y + kPadding), kLeastSize), 1});
+    if (!m_GroupBox) {
+        m_GroupBox = AddComponent<BoxCollider>(GetGameObject());
+        m_GroupBox->SetIsTrigger(true);
+    }
+    const Vector3 size = {1, 1, EditorPointer::IsShiftHeld() ? kFlatDepth : kDepth};
+    if (m_GroupBox->GetSize() != size) m_GroupBox->SetSize(size);
 }
 
 bool BoxSizingTool::Contains(const Vector3& levelPoint) const {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "NuvakEngine/NuvakEngine.h"
+#include "NuvakEngine/Physics.h"
 
-/// The box around several selected things, by which they are dragged together. Its mesh is a square of one unit.
+/// The box around several selected things, by which they are dragged together. It has a collider for as long as there
+/// are several. Its mesh is a cube of one unit.
 class BoxSizingTool : public Script {
 public:
     void LateUpdate();
@@ -14,5 +16,6 @@ public:
     void EndPointer() const;
 
 private:
+    Ref<BoxCollider> m_GroupBox;
     Vector3 m_GrabOffset; ///< from the box's middle to the pointer
 };

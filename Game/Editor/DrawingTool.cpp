@@ -5,6 +5,7 @@
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kSpacingsPerBlock = 4;
+constexpr float kShortestNewStroke = 100; ///< less is a click
 
 void DrawingTool::Start() {
     m_StartHome = StartMarker->GetPosition();
@@ -16,6 +17,11 @@ void DrawingTool::Update() {
     if (std::exchange(GameState::PlayMode, false)) ResetPoints();
     GetComponent<Renderer>()->SetEnabled(!GameState::EditFlagA);
     Board->SetEnabled(!GameState::EditFlagA);
+    if (GameState::EditMode && !GameState::EditFlagA && IsDrawnAgain()) {
+        GameState::EditMode = false;
+        ResetPoints();
+        m_IsPenDown = true;
+    }
     if (!GameState::EditMode) FollowPointer();
     if (GameState::EditMode && m_AppliedSmoothRadius != SmoothRadius) Smooth();
 }
@@ -23,37 +29,46 @@ void DrawingTool::Update() {
 void DrawingTool::ResetPoints() {
     StartMarker->SetPosition(m_StartHome);
     EndMarker->SetPosition(m_EndHome);
-    m_Points = {m_StartHome};
+    m_RawPositions = {m_StartHome};
     m_AppliedSmoothRadius.reset();
     m_IsPenDown = false;
     BuildBand({});
 }
 
+/// Until it carries a landscape, another stroke takes the place of a finished line.
+bool DrawingTool::IsDrawnAgain() {
+    if (!EditorPointer::IsHeld()) m_NewStrokeStart.reset();
+    if (const std::optional<Vector2> press = EditorPointer::GetPress())
+        m_NewStrokeStart = EditorPointer::ToLevelPoint(*press).x;
+    return m_NewStrokeStart && EditorPointer::GetLevelPoint().x > *m_NewStrokeStart + kShortestNewStroke;
+}
+
 void DrawingTool::AddPoint() {
     GameState::EditMode = true;
     GameState::PlayMode = false;
-    m_Points = GameState::GroundPoints;
+    m_RawPositions = GameState::GroundPoints;
     m_AppliedSmoothRadius = SmoothRadius;
-    StartMarker->SetPosition(m_Points[0]);
-    EndMarker->SetPosition(m_Points.back());
+    StartMarker->SetPosition(m_RawPositions[0]);
+    EndMarker->SetPosition(m_RawPositions.back());
+    BuildBand(m_RawPositions);
 }
 
 void DrawingTool::FollowPointer() {
     m_IsPenDown = (m_IsPenDown && EditorPointer::IsHeld()) || EditorPointer::GetPress();
-    if (!HasBegun()) m_Points[0] = StartMarker->GetPosition();
+    if (!HasBegun()) m_RawPositions[0] = StartMarker->GetPosition();
     if (!m_IsPenDown && HasBegun()) return Finish();
     if (!m_IsPenDown || !GameState::ButtonTouchActive) return;
 
     const Vector3 pointer = EditorPointer::GetLevelPoint();
     if (MayLeadTo(pointer)) LeadTo(pointer);
     if (!HasBegun()) return;
-    std::vector<Vector3> line = m_Points;
+    std::vector<Vector3> line = m_RawPositions;
     if (pointer.x > line.back().x) line.push_back(pointer);
     BuildBand(line);
 }
 
 bool DrawingTool::MayLeadTo(const Vector3& point) const {
-    const Vector3 way = point - m_Points.back();
+    const Vector3 way = point - m_RawPositions.back();
     const float fromVertical = Angle(way, Vector3::kUp);
     return Mathf::Abs(point.y) <= GameState::GroundExtent && point.x >= StartMarker->GetPosition().x + kMargin &&
            point.x <= EndMarker->GetPosition().x - kMargin && way.x > Spacing && way.Length() >= MinSegment &&
@@ -62,20 +77,20 @@ bool DrawingTool::MayLeadTo(const Vector3& point) const {
 
 /// In a straight line, and up to one spacing beyond.
 void DrawingTool::LeadTo(const Vector3& point) {
-    const Vector3 way = point - m_Points.back();
+    const Vector3 way = point - m_RawPositions.back();
     const Vector3 step = {Spacing, Spacing * way.y / way.x, 0};
-    while (m_Points.back().x < point.x) m_Points.Push(m_Points.back() + step);
+    while (m_RawPositions.back().x < point.x) m_RawPositions.Push(m_RawPositions.back() + step);
 }
 
 /// The end marker comes as near as the slope limit needs it.
 void DrawingTool::Finish() {
-    const Vector3 last = m_Points.back();
+    const Vector3 last = m_RawPositions.back();
     Vector3 end = EndMarker->GetPosition();
     const float reach = (end.x - last.x) / Mathf::Tan(DegreesToRadians(SlopeLimit));
     end.y = Mathf::Clamp(end.y, last.y - reach, last.y + reach);
     EndMarker->SetPosition(end);
     LeadTo(end);
-    m_Points.back() = end;
+    m_RawPositions.back() = end;
     GameState::GroundHeight = Spacing * kSpacingsPerBlock;
     GameState::EditMode = true;
 }
@@ -83,23 +98,25 @@ void DrawingTool::Finish() {
 void DrawingTool::Smooth() {
     const int radius = Mathf::Max(SmoothRadius, 1);
     m_AppliedSmoothRadius = SmoothRadius = radius;
-    GameState::GroundPoints = m_Points;
-    for (int i = radius; i < m_Points.GetLength() - radius; ++i) {
+    GameState::GroundPoints = m_RawPositions;
+    for (int i = radius; i < m_RawPositions.GetLength() - radius; ++i) {
         float sum = 0;
-        for (int k = i - radius; k <= i + radius; ++k) sum += m_Points[k].y;
+        for (int k = i - radius; k <= i + radius; ++k) sum += m_RawPositions[k].y;
         GameState::GroundPoints[i].y = sum / static_cast<float>(2 * radius + 1);
     }
     BuildBand(GameState::GroundPoints);
 }
 
-void DrawingTool::BuildBand(const std::vector<Vector3>& line) const {
+void DrawingTool::BuildBand(const std::vector<Vector3>& line) {
+    Points.clear();
+    for (const Vector3& position : line) Points.Push({position});
     std::vector<Vector3> vertices;
     std::vector<uint32_t> triangles;
-    for (const Vector3& point : line) {
+    for (const auto& [position, normal] : Points) {
         if (const auto n = static_cast<uint32_t>(vertices.size()); n > 0)
             triangles.insert(triangles.end(), {n - 2, n - 1, n, n, n - 1, n + 1});
-        vertices.push_back(GetTransform().InverseTransformPoint(point));
-        vertices.push_back(GetTransform().InverseTransformPoint(point + Vector3::kUp * BandHeight));
+        vertices.push_back(GetTransform().InverseTransformPoint(position));
+        vertices.push_back(GetTransform().InverseTransformPoint(position + normal * BandHeight));
     }
     Mesh& mesh = *GetComponent<MeshFilter>()->GetMesh();
     mesh.Clear();

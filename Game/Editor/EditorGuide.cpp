@@ -45,7 +45,7 @@ void EditorGuide::Draw(const EditedLevel& level) const {
         NameMarker(*level.Drawing->StartMarker, "Start");
         NameMarker(*level.Drawing->EndMarker, "Finish");
         if (!GameState::EditMode) return Headline("Hold the mouse button and draw the ground, from Start to Finish");
-        Headline("Not the line you wanted? Press the bin and draw it again");
+        Headline("Not the line you wanted? Just draw it again");
         return PointAt(EditorToolbar::GetPlace(Tool::Scenery), "Now choose a landscape");
     }
     if (m_HasRidden || EditorPointer::IsHeld()) return;

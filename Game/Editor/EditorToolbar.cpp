@@ -9,7 +9,6 @@
 namespace {
 
 constexpr float kCell = ThingPalette::kCellSize, kSideMargin = 20, kTopMargin = 15, kGroupGap = 5;
-constexpr float kOverhang = 16; ///< hides the panel's round corners
 constexpr std::pair<Tool, Tool> kGroups[] = {
     {Tool::Save, Tool::Clear}, {Tool::Fix, Tool::Scale}, {Tool::Scenery, Tool::Help}};
 
@@ -54,7 +53,9 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
     case Tool::Open: return {kOpenIcon, "Open a level", true, GameState::EditToolB};
     case Tool::Upload: return ToolLook{kUploadIcon, "Share"}.Needs(level.IsUploadReady(), "Save the level to share it");
     case Tool::Clear: return {kClearIcon, "Begin again"};
-    case Tool::Scenery: return needsGround({kSceneryIcon, "Next landscape", true, !level.HasLandscape()});
+    case Tool::Scenery:
+        return needsGround(level.HasLandscape() ? ToolLook{kSceneryIcon, "Next landscape"}
+                                                : ToolLook{kSceneryIcon, "Choose a landscape", true, true});
     case Tool::Ride:
         return needsLandscape({kRideIcon, "Ride", true, true})
             .Needs(!GameState::IsToolWindowOpen(), "Close the window first");

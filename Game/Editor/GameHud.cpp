@@ -7,16 +7,14 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
+#include "Game/Support/SceneLights.h"
 #include "Platform/Folders.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Coroutine GameHud::Start() {
     GameState::ResetLevel();
     GameState::EditorPanelOpen = false;
-    if (GameState::LightsAndShadows) {
-        ExtraLightObject->SetEnabled(false);
-        ShadowLightObject->SetShadows(kShadowsNone);
-    }
+    ApplyLightsAndShadows(*ExtraLightObject, *ShadowLightObject);
     m_Save.ChooseNewName();
     co_yield nullptr; // the drawing tool and the ground builders have started
     if (const std::optional<LevelStore> draft = LevelDraft::Read()) BuildLevel(*draft, EditedLevel::Source::Draft);
@@ -44,7 +42,7 @@ void GameHud::Update() {
 
 void GameHud::OnGUI() {
     if (GameState::IsPictureBeingTaken()) return;
-    GUI::SetSkin(Skins[GameState::SelectedLevel]);
+    UseLandscapeSkin(Skins);
     if (GameState::IsNoticeShown()) return m_Notice.Show();
     if (GameState::Running) return Ride->DrawOverlay();
     m_Guide.Draw(*Level);
@@ -125,7 +123,7 @@ void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level)
 
 void GameHud::BuildLevel(const LevelStore& level, EditedLevel::Source source) {
     Level->Build(level, source);
-    m_Save.FileNameText = ToShownLevelName(level.LevelName);
+    m_Save.ChooseNameLike(ToShownLevelName(level.LevelName));
     m_Save.LevelTitleText = level.Trailer;
 }
 
@@ -152,10 +150,14 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
             "Not saved. " + (fault.empty() ? "The disk is full, or the folder can't be written to." : fault);
         co_return;
     }
-    Level->NoteSaved(level);
-    GameState::LevelStoreKind = LevelStore::kOwn; // the menu opens on it, and "Ride" rides it
+    // The menu opens on it, and "Ride" rides it as it is here.
+    GameState::LevelStoreKind = LevelStore::kOwn;
     GameState::PlayerName = ToShownLevelName(level.LevelName);
+    GameState::SelectedLevel = level.HeaderInt;
     LevelFileList::Refresh();
+    if (Level->HasUnsavedWork() || level.LevelName != Level->GetOwnFileName())
+        GameState::BestTimes.Remove(GameState::PlayerName); // of another track
+    Level->NoteSaved(level);
     GameState::CloseToolWindows();
     m_Guide.Announce("Saved. You find \"" + GameState::PlayerName + "\" in the menu under \"My own\"");
 }

@@ -23,7 +23,7 @@ public:
     Ref<EditedLevel> Level;
     Ref<TestRide> Ride;
     Ref<WebRequestHelper> WebHelper;
-    ScriptArray<Ref<GUISkin>> Skins; ///< by GameState::SelectedLevel
+    ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
     ToolIcons ButtonImages;
     Ref<Light> ExtraLightObject;  ///< is off under GameState::LightsAndShadows
     Ref<Light> ShadowLightObject; ///< casts no shadows then

@@ -14,6 +14,8 @@ constexpr float kLeft = HudWindow::kMargin, kWidth = 392;
 constexpr std::string_view kNameCaption = "Level name:";
 constexpr Color kWarningColour = {1, 0.85f, 0.4f, 1};
 
+bool IsNameOfGame(const std::string& fileName) { return LevelStore(fileName).Exists(LevelStore::kBuiltIn); }
+
 bool IsReturnPressed() {
     const Event& event = Event::GetCurrent();
     return event.type == kKeyDownEvent && event.character == '\n';
@@ -27,6 +29,11 @@ void SaveWindow::ChooseNewName() {
         ++number;
         FileNameText = (number < 10 ? "My level 0" : "My level ") + std::to_string(number);
     } while (LevelStore(GetFileName()).Exists(LevelStore::kOwn));
+}
+
+void SaveWindow::ChooseNameLike(const std::string& name) {
+    const size_t title = std::min(name.find_first_not_of("0123456789 "), name.size()); // behind "01 "
+    FileNameText = IsNameOfGame(ToLevelFileName(name)) ? "My " + name.substr(title) : name;
 }
 
 void SaveWindow::Open() {
@@ -49,15 +56,16 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
         GUI::FocusNamedControl(kNameCaption);
 
     const std::string name = GetFileName();
-    const bool replaces = name != ownFileName && LevelStore(name).Exists(LevelStore::kOwn);
+    const bool mayBeSaved = IsLevelFileName(name) && !IsNameOfGame(name);
+    const bool replaces = mayBeSaved && name != ownFileName && LevelStore(name).Exists(LevelStore::kOwn);
     std::string_view warning = Failure;
     if (warning.empty() && replaces) warning = "You have a level of this name already.";
-    if (!IsLevelFileName(name)) warning = "The level needs a name.";
+    if (!mayBeSaved) warning = name.empty() ? "The level needs a name." : "The game has a level of this name.";
     {
         const GUI::ColorScope colour(kWarningColour);
         GUI::Label({kLeft, 228, kWidth, 52}, warning, Style("paragraph"));
     }
-    const GUI::EnabledScope enabled(IsLevelFileName(name));
+    const GUI::EnabledScope enabled(mayBeSaved);
     return GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", Style("accent")) ||
            (isEntered && GUI::GetEnabled() && !replaces);
 }

@@ -65,6 +65,7 @@ void ThingPicker::Release() {
         return;
     }
     if (!m_HasMoved) {
+        if (grip == Grip::Group) GameState::PlacedObjects.clear();
         if (grip == Grip::Group && m_Thing) m_Thing->HandleMouse(EditorPointer::GetLevelPoint(), false);
         return;
     }

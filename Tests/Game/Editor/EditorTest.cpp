@@ -123,6 +123,20 @@ TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
     EXPECT_FALSE(GameState::EditMode) << "A stroke from the toolbar draws nothing";
 }
 
+TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
+    const auto drawAt = [&](float y) {
+        Stroke({{200, y}, {500, y}, {800, y}});
+        return GameState::GroundPoints[50].y;
+    };
+    EXPECT_GT(drawAt(300), 0);
+    const float second = drawAt(500);
+    EXPECT_LT(second, 0);
+    Click(Vector2{400, 200});
+    EXPECT_TRUE(GameState::EditMode) << "A click is no stroke";
+    Click(Tool::Scenery);
+    EXPECT_EQ(drawAt(300), second);
+}
+
 TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds) {
     DrawGround();
     const Vector2 pixel = ToPixel(Vector3{1500, 200, 0});
@@ -188,6 +202,13 @@ TEST_F(Editor, ATestRideFromAnywhereLeavesNothingBehindHoweverItEnds) {
         ASSERT_TRUE(RideUntil(GameState::IsRideLive));
         EXPECT_NEAR(GetBike().GetPosition().x, 0, 5) << "In the middle of the view";
         Hold({kKeyUp});
+        RunFrames(15);
+        Hold({});
+        EXPECT_GT(GetBike().GetPosition().x, 10);
+        Key('r');
+        ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+        EXPECT_NEAR(GetBike().GetPosition().x, 0, 5) << "And there again";
+        Hold({kKeyUp});
         ASSERT_TRUE(RideUntil([] { return GameState::Crashed; }));
         Hold({});
         RunFrames(3);
@@ -238,6 +259,22 @@ TEST_F(Editor, TheLastOfAThousandLevelsCanBeOpenedAndNoneIsReplacedUnasked) {
     Key(kKeyReturn);
     EXPECT_FALSE(GameState::IsPictureBeingTaken()) << "That takes the button \"Replace\"";
     EXPECT_TRUE(GameState::EditToolA);
+}
+
+TEST_F(Editor, AChangedTrackHasNoTimeYetAndNoneTakesItFromTheGames) {
+    for (const char* level : {"01 Green Hills", "Hills"}) GameState::BestTimes.Offer(level, 9);
+    Open(LevelStore::kBuiltIn, 0);
+    Click(Tool::Scenery);
+    SaveAs("01 Green Hills");
+    EXPECT_TRUE(GameState::EditToolA) << "Times go by name";
+    SaveAs("Hills");
+    EXPECT_TRUE(GameState::BestTimes.Find("01 Green Hills"));
+    EXPECT_FALSE(GameState::BestTimes.Find("Hills"));
+    EXPECT_EQ(GameState::SelectedLevel, ReadOwn("Hills").HeaderInt) << "It will be ridden in its own landscape";
+
+    GameState::BestTimes.Offer("Hills", 8);
+    SaveAs("Hills");
+    EXPECT_TRUE(GameState::BestTimes.Find("Hills")) << "Nothing has changed";
 }
 
 TEST_F(Editor, ASaveThatFailsSaysSoAndChangesNothing) {

@@ -1,0 +1,5 @@
+#include "Game/Editor/StaticTextHolder.h"
+
+#include "Runtime/Scripting/ImplementScript.h"
+
+IMPLEMENT_SCRIPT(StaticTextHolder)
