@@ -21,6 +21,7 @@ static void KeepUnturnedAngles(LevelObjectRecord& record, const ScriptArray<Leve
 }
 
 void EditedLevel::LateUpdate() {
+    if (m_IsRecordStale) Things::ArrangeProps();
     if (!GameState::EditMode || m_Recorded.Points == GameState::GroundPoints) return;
     m_Recorded.Points = GameState::GroundPoints;
     m_HasNews = true;
@@ -71,6 +72,7 @@ void EditedLevel::RebuildThings() {
         Things::Place(record);
         m_PlaceCounter = Mathf::Max(m_PlaceCounter, ThingName::Parse(record.Name).value().serial % kMostSerials);
     }
+    Things::ArrangeProps();
 }
 
 void EditedLevel::PlaceObjectAtPointer(int kind) {
@@ -102,6 +104,7 @@ void EditedLevel::Record() {
         m_Recorded.MakeRecord(thing->GetGameObject(), thing->Dynamic);
         KeepUnturnedAngles(m_Recorded.Records.back(), before);
     }
+    Things::ArrangeProps();
     m_IsRecordStale = false;
     m_HasNews = true;
     if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun

@@ -82,6 +82,7 @@ void LevelSession::PlaceThings() {
         else if (!thing->StartsFixed)
             fixedThings.Push(thing);
     }
+    Things::ArrangeProps();
     MergeMeshes(fixedThings);
 }
 

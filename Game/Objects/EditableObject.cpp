@@ -156,10 +156,14 @@ void EditableObject::SetVariant() {
 
 void EditableObject::StraightenProps() const {
     for (int i = 0; i < PartsHolder->GetChildCount(); ++i) {
-        Transform& prop = *PartsHolder->GetChild(i);
-        prop.SetEulerAngles(kPropAngles);
-        prop.SetLocalScale({prop.GetLocalScale().x, Dynamic ? kHiddenPropLength : kPropLength, prop.GetLocalScale().z});
+        PartsHolder->GetChild(i)->SetEulerAngles(kPropAngles);
+        ShowProp(i, !Dynamic);
     }
+}
+
+void EditableObject::ShowProp(int index, bool isShown) const {
+    Transform& prop = *PartsHolder->GetChild(index);
+    prop.SetLocalScale({prop.GetLocalScale().x, isShown ? kPropLength : kHiddenPropLength, prop.GetLocalScale().z});
 }
 
 // The two ends of a chain

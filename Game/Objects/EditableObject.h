@@ -71,6 +71,8 @@ public:
     void StretchTo(const Vector3& farEnd);
     /// After the thing was turned: its props point straight down again.
     void StraightenProps() const;
+    /// A hidden one is too short to be seen.
+    void ShowProp(int index, bool isShown) const;
     /// Null for what isn't a chain.
     Ref<EditableObject> GetOtherEnd() const;
     bool IsRotationFree() const { return m_RotationFree; }

@@ -6,6 +6,9 @@
 #include "Game/Levels/ThingName.h"
 #include "Game/Objects/ChainBuilder.h"
 
+#include <map>
+#include <ranges>
+
 namespace {
 
 Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const Quaternion& rotation) {
@@ -13,10 +16,6 @@ Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const
         Script::Instantiate(LevelBuilder::Get()->PlaceablePrefabs[name.kind], position, rotation);
     thing->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
     return Script::GetComponent<EditableObject>(thing);
-}
-
-int GetSerial(const Ref<EditableObject>& thing) {
-    return ThingName::Parse(thing->GetName()).value_or(ThingName()).serial;
 }
 
 } // namespace
@@ -43,11 +42,12 @@ Ref<EditableObject> Things::PlaceNew(int kind, int serial, const Vector3& positi
 }
 
 ScriptArray<Ref<EditableObject>> Things::FindAll() {
-    ScriptArray<Ref<EditableObject>> things;
+    std::multimap<int, Ref<EditableObject>> things;
     for (const Ref<GameObject>& object : Script::FindGameObjectsWithTag(GameTexts::kThingTag))
-        things.Push(Script::GetComponent<EditableObject>(object));
-    std::ranges::stable_sort(things, {}, GetSerial);
-    return things;
+        things.emplace(ThingName::Parse(object->GetName()).value_or(ThingName()).serial,
+                       Script::GetComponent<EditableObject>(object));
+    const auto sorted = std::views::values(things);
+    return {sorted.begin(), sorted.end()};
 }
 
 Ref<EditableObject> Things::FindNearest(const Vector3& point, float reach, const EditableObject* except) {

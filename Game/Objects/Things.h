@@ -17,6 +17,9 @@ ScriptArray<Ref<EditableObject>> FindAll();
 /// Of the things and far ends whose triggers come so near to a point, the one whose middle is nearest. Null without
 /// one.
 Ref<EditableObject> FindNearest(const Vector3& point, float reach, const EditableObject* except = nullptr);
+/// Chooses the props on which fixed things stand, and hides the others. Things that touch share theirs, so a plank has
+/// one at each end and a loop hardly more.
+void ArrangeProps();
 /// At once.
 void RemoveAll();
 
