@@ -6,6 +6,8 @@
 #include "Game/Bike/RiderRagdoll.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Support/GroundHeight.h"
+#include "Game/Support/HasPassed.h"
 #include "Game/Support/RideScene.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
@@ -20,10 +22,12 @@ constexpr Vector3 kCrashedMassCentre = {-10, 40, 0};
 constexpr float kCrashImpulse = 2000;
 constexpr float kLostDepth = 60; ///< below the ground's lowest point: a whole bike
 
-// Fireworks go off in a ring behind the place where the bike is about to be.
+// Fireworks go off in a ring behind the place where the bike is about to be, and above the ground.
 constexpr float kEffectLeadTime = 5, kEffectDepth = 150;
 constexpr int kMinEffectRadius = 100, kMaxEffectRadius = 199;
 constexpr int kMinEffectDelay = 1, kMaxEffectDelay = 6;
+
+constexpr float kLeastEffectHeight = 120;
 
 constexpr float kFreezeDelay = 30, kFreezeDistance = 500, kRestingSpeed = 2;
 
@@ -49,11 +53,11 @@ bool IsResting(const Rigidbody& body) {
 void BikeController::Start() {
     SphereTyreFlat = CapsuleTyreFlat = false;
     Share({});
-    m_StartTime = Time::GetTime();
     m_LostBelow = FindLowestGround() - kLostDepth;
     m_IsInPlayScene = IsRideSceneLoaded();
 
     m_Body = GetComponent<Rigidbody>();
+    m_AllBodies = GetComponentsInChildren<Rigidbody>(*this);
     m_Rider = GetComponent<RiderRagdoll>(GetTransform(RiderBody).GetParent());
     m_TorqueAxis = -GetTransform().GetForward();
     RiderBody->SetCenterOfMass(RiderMassCentre->GetLocalPosition());
@@ -68,13 +72,19 @@ void BikeController::Start() {
 
 void BikeController::Update() {
     LimitSpin();
+    Hold(!GameState::IsRideLive() && !GameState::Crashed);
     if (GameState::Crashed) return m_Body->SetCenterOfMass(kCrashedMassCentre);
-    if (!GameState::IsRideLive()) return m_Body->SetIsKinematic(true);
-    m_Body->SetIsKinematic(false);
+    if (!GameState::IsRideLive()) return void(m_StartTime = Time::GetTime());
     // Behind the flag the rider pulls up by himself: what was held last would throw him, or carry him off the land.
     Share(GameState::Finished ? BikeControls{.brake = 1} : m_Controls.Read());
     Drive();
     if (m_Body->GetPosition().y < m_LostBelow) m_Rider->CrashRequested = true;
+}
+
+/// All of it, so that each ride begins alike: the camera's flight takes longer or shorter, and the rider would settle
+/// into his saddle meanwhile.
+void BikeController::Hold(bool isHeld) const {
+    for (const Ref<Rigidbody>& body : m_AllBodies) body->SetIsKinematic(isHeld);
 }
 
 void BikeController::Share(const BikeControls& controls) {
@@ -114,8 +124,8 @@ void BikeController::PlayEngine() {
 }
 
 void BikeController::Celebrate() const {
-    const Vector3 centre =
-        m_Body->GetPosition() + m_Body->GetVelocity() * kEffectLeadTime + Vector3::kForward * kEffectDepth;
+    Vector3 centre = m_Body->GetPosition() + m_Body->GetVelocity() * kEffectLeadTime + Vector3::kForward * kEffectDepth;
+    centre.y = Mathf::Max(centre.y, FindGroundHeight(centre.x).value_or(centre.y) + kLeastEffectHeight);
     for (int i = 0; i < LoopEffectCount; ++i) {
         const Ref<Transform>& prefab = LoopEffectPrefabs[Random::Range(0, LoopEffectPrefabs.GetLength())];
         const auto delay = static_cast<float>(Random::Range(kMinEffectDelay, kMaxEffectDelay + 1));
@@ -126,7 +136,7 @@ void BikeController::Celebrate() const {
 }
 
 void BikeController::LateUpdate() {
-    if (Time::GetTime() > m_StartTime + kFreezeDelay) CheckStartPoint();
+    if (HasPassed(kFreezeDelay, m_StartTime)) CheckStartPoint();
 }
 
 void BikeController::CheckStartPoint() const {

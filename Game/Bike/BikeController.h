@@ -52,6 +52,7 @@ public:
 
 private:
     static void Share(const BikeControls& controls);
+    void Hold(bool isHeld) const;
     void LimitSpin();
     void Drive();
     void PlayEngine();
@@ -59,6 +60,7 @@ private:
     void CheckStartPoint() const;
 
     Ref<Rigidbody> m_Body;
+    ScriptArray<Ref<Rigidbody>> m_AllBodies; ///< with those of wheels and rider
     Ref<AudioSource> m_EngineAudio;
     Ref<RiderRagdoll> m_Rider;
     ControlReader m_Controls;

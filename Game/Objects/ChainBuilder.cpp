@@ -12,7 +12,8 @@ void ChainBuilder::Update() {
     if (!GameState::AreThingsLive() || m_Links.empty()) {
         const Shape shape = {EndA->GetPosition(), EndB->GetPosition(), Upward};
         if (shape != m_HeldShape) Rebuild(shape);
-    } else if (std::exchange(m_HeldShape, std::nullopt)) {
+    } else if (const std::optional<Shape> shape = std::exchange(m_HeldShape, std::nullopt)) {
+        LayOutLinks(*shape);
         for (const Ref<Rigidbody>& link : m_Links) link->SetIsKinematic(false);
     }
 }

@@ -71,7 +71,7 @@ void EditableObject::OnDestroy() {
 void EditableObject::HoldBody(bool isHeld) {
     if (std::exchange(m_IsHeld, isHeld) == isHeld) return;
     m_Rigidbody->SetIsKinematic(isHeld || !Dynamic);
-    if (isHeld && Dynamic) Body->SetLocalTRS(m_BodyLocalPosition, m_BodyLocalRotation, Body->GetLocalScale());
+    Body->SetLocalTRS(m_BodyLocalPosition, m_BodyLocalRotation, Body->GetLocalScale());
 }
 
 void EditableObject::KeepEditPose() {

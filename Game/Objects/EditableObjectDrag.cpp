@@ -4,6 +4,7 @@
 #include "Game/Layers.h"
 #include "Game/Objects/ChainBuilder.h"
 #include "Game/Objects/Things.h"
+#include "Game/Support/GroundHeight.h"
 
 namespace {
 
@@ -41,10 +42,7 @@ float ToWholeLinks(float length) {
 }
 
 bool IsUnderGround(const Vector3& point) {
-    const auto after = std::ranges::upper_bound(GameState::GroundPoints, point.x, {}, &Vector3::x);
-    if (after == GameState::GroundPoints.begin() || after == GameState::GroundPoints.end()) return false;
-    const Vector3 before = after[-1];
-    return point.y < Mathf::Lerp(before.y, after->y, (point.x - before.x) / (after->x - before.x)) - kGroundTolerance;
+    return point.y < FindGroundHeight(point.x).value_or(-kInfinity) - kGroundTolerance;
 }
 
 /// A chain's length may put its end into a slope. It is turned up about the other end until that is out again.

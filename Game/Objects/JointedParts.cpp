@@ -5,6 +5,7 @@
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Objects/ThingSounds.h"
+#include "Game/Support/HasPassed.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -48,9 +49,8 @@ TriggeredPart::Phase TriggeredPart::Step() {
     if (!AreMechanismsDriven()) m_StartTime.reset();
     const bool wasPushing = std::exchange(m_IsPushing, false);
     if (!m_StartTime) return Phase::Idle;
-    const float elapsed = Time::GetTime() - *m_StartTime;
-    if (elapsed <= Delay) return Phase::Waiting;
-    if (elapsed > Delay + Duration) {
+    if (!HasPassed(Delay, *m_StartTime)) return Phase::Waiting;
+    if (HasPassed(Delay + Duration, *m_StartTime)) {
         m_StartTime.reset();
         return Phase::PushEnds;
     }
@@ -114,11 +114,11 @@ void LinearLimitJointSound::FitJoint() { FitSlide(kPistonTravel); }
 void LinearLimitJointSound::FixedUpdate() {
     if (!AreMechanismsDriven()) {
         m_GoesDown = false;
-        m_PauseEnd.reset();
-    } else if (!m_PauseEnd) {
+        m_PauseStart.reset();
+    } else if (!m_PauseStart) {
         Move();
-    } else if (Time::GetTime() > *m_PauseEnd) {
-        m_PauseEnd.reset();
+    } else if (HasPassed(WaitTime * (m_GoesDown ? 1 : kBottomWaitFactor), *m_PauseStart)) {
+        m_PauseStart.reset();
         if (!m_GoesDown) PlayThingSound(*this, RiseClip);
     }
 }
@@ -140,7 +140,7 @@ void LinearLimitJointSound::StopAt(float height) {
 
 void LinearLimitJointSound::TurnAround() {
     if (m_GoesDown) PlayThingSound(*this, ImpactClip);
-    m_PauseEnd = Time::GetTime() + WaitTime * (m_GoesDown ? kBottomWaitFactor : 1);
+    m_PauseStart = Time::GetTime();
     m_GoesDown = !m_GoesDown;
 }
 

@@ -87,7 +87,7 @@ private:
     void TurnAround();
 
     bool m_GoesDown = false;
-    std::optional<float> m_PauseEnd;
+    std::optional<float> m_PauseStart;
 };
 
 /// A part on a hinge that hums while it spins.

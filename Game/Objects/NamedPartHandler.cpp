@@ -4,6 +4,7 @@
 #include "Game/Layers.h"
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Objects/ThingSounds.h"
+#include "Game/Support/HasPassed.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kGrindingSpin = 0.5f; ///< of the most that the body can
@@ -14,6 +15,11 @@ void NamedPartHandler::Start() {
     if (!HitClip) HitClip = LevelBuilder::Get()->GetCurrentAudioItem();
 }
 
+/// What it ground in an earlier ride doesn't count.
+void NamedPartHandler::Update() {
+    if (!GameState::AreThingsLive()) m_ContactStart.reset();
+}
+
 void NamedPartHandler::OnCollisionEnter(Collision& collision) {
     if (!GameState::IsReplayShown()) PlayHitSound(*this, HitClip, collision);
 }
@@ -21,7 +27,7 @@ void NamedPartHandler::OnCollisionEnter(Collision& collision) {
 void NamedPartHandler::OnCollisionStay(Collision& collision) {
     if (!Pusher || !IsGrinding(collision)) return;
     if (!m_ContactStart) m_ContactStart = Time::GetTime();
-    if (Time::GetTime() - *m_ContactStart <= kGrindingTime) return;
+    if (!HasPassed(kGrindingTime, *m_ContactStart)) return;
     m_ContactStart.reset();
 
     const Vector3 away = NormalizeSafe(collision.GetTransform().GetPosition() - GetTransform().GetPosition());

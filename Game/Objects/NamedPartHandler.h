@@ -13,6 +13,7 @@ public:
     SCRIPT_FIELDS(HitClip, Pusher)
 
     void Start();
+    void Update();
     void OnCollisionEnter(Collision& collision);
     void OnCollisionStay(Collision& collision);
 

@@ -14,10 +14,8 @@ void ResettableBody::Update() {
     if (GameState::IsReplayShown() || std::exchange(m_IsHeld, isHeld) == isHeld) return;
     const Ref<Rigidbody> body = GetComponent<Rigidbody>();
     body->SetIsKinematic(isHeld);
-    if (isHeld)
-        GetTransform().SetLocalTRS(m_StartLocalPosition, m_StartLocalRotation, GetTransform().GetLocalScale());
-    else
-        body->AddForce(-Vector3::kUp, ForceMode::Impulse);
+    GetTransform().SetLocalTRS(m_StartLocalPosition, m_StartLocalRotation, GetTransform().GetLocalScale());
+    if (!isHeld) body->AddForce(-Vector3::kUp, ForceMode::Impulse);
 }
 
 IMPLEMENT_SCRIPT(ResettableBody, RequiresComponent<Rigidbody>)

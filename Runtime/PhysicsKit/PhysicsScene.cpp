@@ -442,7 +442,6 @@ void PhysicsScene::Step(float seconds) {
 
 bool PhysicsScene::Restart() {
     if (m_World->simulation->getNumCollisionObjects() > 0) return false;
-    m_World->actors.SortFreePlaces(); // an actor's place says which side of its contacts it is
     const auto layers = m_World->simulation->GetContactDispatcher().collidingLayers;
     m_World->simulation = std::make_unique<PhysicsWorld>(m_World->configuration);
     m_World->simulation->GetContactDispatcher().collidingLayers = layers;

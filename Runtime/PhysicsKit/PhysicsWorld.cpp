@@ -5,6 +5,7 @@
 #include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -39,6 +40,13 @@ btVector3 LimitLength(const btVector3& v, float length) {
     return length2 > length * length ? v * (length / std::sqrt(length2)) : v;
 }
 
+/// Whether it had to.
+template <class Element, class GetKey> bool SortUnlessSorted(std::span<Element> elements, GetKey getKey) {
+    if (std::ranges::is_sorted(elements, {}, getKey)) return false;
+    std::ranges::sort(elements, {}, getKey);
+    return true;
+}
+
 } // namespace
 
 PhysicsWorld::PhysicsWorld(btCollisionConfiguration& configuration)
@@ -57,6 +65,7 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     RollWheels(settings, seconds);
     MoveTriggers();
     performDiscreteCollisionDetection();
+    RestoreOrder();
     calculateSimulationIslands();
     FindTouches(settings, seconds);
     solveConstraints(info);
@@ -65,6 +74,26 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     integrateTransforms(seconds);
     for (const auto& [body, velocity] : m_SlowedBodies) body->setLinearVelocity(velocity);
     updateActivationState(seconds);
+}
+
+/// The solver's result depends on the order of its work, and Bullet shuffles its lists whenever something leaves the
+/// world. In this order the same things move alike, whatever has come and gone before.
+void PhysicsWorld::RestoreOrder() {
+    const std::span objects(m_collisionObjects.size() > 0 ? &m_collisionObjects[0] : nullptr,
+                            m_collisionObjects.size());
+    const std::span joints(m_constraints.size() > 0 ? &m_constraints[0] : nullptr, m_constraints.size());
+    const std::span manifolds(dispatcher.getInternalManifoldPointer(), dispatcher.getNumManifolds());
+    if (SortUnlessSorted(objects, [](const btCollisionObject* object) {
+            return std::pair(ActorOf(*object).id.index, object->getBroadphaseHandle()->m_uniqueId);
+        }))
+        for (size_t i = 0; i < objects.size(); ++i) objects[i]->setWorldArrayIndex(static_cast<int>(i));
+    SortUnlessSorted(joints, [](const btTypedConstraint* joint) {
+        return std::pair(joint->getRigidBodyA().getWorldArrayIndex(), joint->getRigidBodyB().getWorldArrayIndex());
+    });
+    if (SortUnlessSorted(manifolds, [](const btPersistentManifold* manifold) {
+            return std::pair(manifold->getBody0()->getWorldArrayIndex(), manifold->getBody1()->getWorldArrayIndex());
+        }))
+        for (size_t i = 0; i < manifolds.size(); ++i) manifolds[i]->m_index1a = static_cast<int>(i);
 }
 
 void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {

@@ -53,6 +53,7 @@ private:
         bool isAwake = true;
     };
 
+    void RestoreOrder();
     void ApplyForces(const PhysicsSettings& settings, float seconds);
     void RollWheels(const PhysicsSettings& settings, float seconds);
     void MoveTriggers();

@@ -27,6 +27,7 @@ public:
             m_Free.push_back(static_cast<uint32_t>(m_Slots.size()));
             m_Slots.emplace_back();
         }
+        std::ranges::pop_heap(m_Free, std::greater());
         const uint32_t index = m_Free.back();
         m_Free.pop_back();
         Slot& slot = m_Slots[index];
@@ -38,15 +39,13 @@ public:
         slot.record.reset();
         ++slot.generation;
         m_Free.push_back(id.index);
+        std::ranges::push_heap(m_Free, std::greater());
     }
     Record* Find(Id id) {
         if (id.index >= m_Slots.size()) return nullptr;
         Slot& slot = m_Slots[id.index];
         return slot.generation == id.generation ? slot.record.get() : nullptr;
     }
-    /// New records then take their places in the order in which they would in a new table.
-    void SortFreePlaces() { std::ranges::sort(m_Free, std::greater()); }
-
     /// The function may remove records.
     template <class Function> void ForEach(Function function) {
         for (Slot& slot : m_Slots)
@@ -59,7 +58,7 @@ private:
         std::unique_ptr<Record> record;
     };
     std::vector<Slot> m_Slots;
-    std::vector<uint32_t> m_Free;
+    std::vector<uint32_t> m_Free; ///< a heap, the lowest first: what is made again gets the places that it had
 };
 
 struct MaterialRecord {

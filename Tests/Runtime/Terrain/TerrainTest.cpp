@@ -179,8 +179,8 @@ TEST_F(TerrainTest, ABallRollsDownTheValleyUntilTheTreeStopsIt) {
         Step(10);
         const float height =
             ball.GetPosition().y - Hit(ball.GetPosition() - Vector3f{0, 4.99f, 0}, {0, -1, 0}).value().y;
+        if (ball.GetVelocity().x < 0) break; // it has just bounced off the tree
         ASSERT_NEAR(height, 5.15f, 0.25f) << "at " << ball.GetPosition().x;
-        if (ball.GetVelocity().x < 0) break;
     }
     EXPECT_NEAR(ball.GetPosition().x, kOrigin.x + 210 - 6 - 5, 0.5f);
     EXPECT_TRUE(crate.IsSleeping());
