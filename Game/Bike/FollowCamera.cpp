@@ -19,6 +19,7 @@ constexpr float kAlongRate = 0.4f, kAcrossRate = 0.3f;
 constexpr float kDepthAtRest = -100, kZoomedDepth = -600, kFurthestDepth = -1000, kZoomSpeed = 30;
 constexpr float kLowest = -1200, kHighest = 1900;
 constexpr float kMaxLookAhead = 100;
+constexpr float kLeadAtRest = 60, kSpeedWithoutLead = 30;
 
 float Ease(float value, float goal, float rate) { return Mathf::Lerp(value, goal, rate * Time::GetDeltaTime()); }
 
@@ -77,7 +78,7 @@ void FollowCamera::Approach() {
 
 /// Back to the view from the side, so that no ride begins with a jerk.
 void FollowCamera::Level() {
-    m_LookAhead = 0;
+    m_LookAhead = m_Lead = 0;
     GetTransform().SetRotation(Mathf::Lerp(GetTransform().GetRotation(), Quaternion(), Time::GetDeltaTime()));
 }
 
@@ -88,8 +89,11 @@ void FollowCamera::Follow() {
 
     const Vector3 target = GetTransform(m_Target).GetPosition(), velocity = m_Target->GetVelocity();
     const Vector3 position = GetTransform().GetPosition();
+    // Who waits or creeps is shown from a little further on, since he wants to see what comes.
+    const float slowness = 1 - Mathf::Clamp(Mathf::Abs(velocity.x) / kSpeedWithoutLead, 0.0f, 1.0f);
+    const float previousLead = std::exchange(m_Lead, Ease(m_Lead, slowness * kLeadAtRest, kAcrossRate));
     GetTransform().SetPosition(
-        {Ease(position.x, target.x, kAlongRate),
+        {Ease(position.x - previousLead, target.x, kAlongRate) + m_Lead,
          Mathf::Clamp(Ease(position.y, target.y + Height + velocity.y, kAcrossRate), kLowest, kHighest),
          Mathf::Clamp(Ease(position.z, kDepthAtRest - velocity.Length(), kAcrossRate), kFurthestDepth, m_ZoomLimit)});
 }
@@ -98,7 +102,7 @@ void FollowCamera::Follow() {
 void FollowCamera::Aim() {
     m_LookAhead = Ease(m_LookAhead, GameState::Finished ? kMaxLookAhead : m_Target->GetVelocity().x, kAcrossRate);
     m_LookAhead = Mathf::Clamp(m_LookAhead, -kMaxLookAhead, kMaxLookAhead);
-    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3{m_LookAhead, AimHeight, 0});
+    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3{m_LookAhead + m_Lead, AimHeight, 0});
     GetTransform().LookAt(*m_AimPoint);
 }
 

@@ -32,5 +32,6 @@ private:
     Ref<Transform> m_AimPoint;
     float m_FlightSpeed = 0; ///< 0 before the first flight
     float m_LookAhead = 0;
+    float m_Lead = 0;                  ///< of the camera and what it looks at, along the track
     float m_ZoomLimit = kNearestDepth; ///< the greatest z
 };

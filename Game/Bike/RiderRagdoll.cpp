@@ -13,7 +13,8 @@ namespace {
 
 constexpr float kJumpImpulse = 1250, kJumpImpulsePerSpeed = 10;
 constexpr float kHeadShareOfJump = 0.2f; ///< all of it would tear the neck
-constexpr float kFallenPose = 0.8f;      ///< a share of the clip
+constexpr float kThrowSpeed = 32, kForwardShareOfThrow = 0.15f;
+constexpr float kFallenPose = 0.8f; ///< a share of the clip
 constexpr float kAudibleWheelSpin = 5;
 
 /// How far a joint gives once the rider has fallen, in degrees.
@@ -105,7 +106,10 @@ Coroutine RiderRagdoll::DetachFromBike() {
         joint->SetBreakTorque(0);
     }
     co_yield nullptr;
-    if (BailOut) JumpOff();
+    if (BailOut)
+        JumpOff();
+    else
+        LeaveSaddle();
     ReplaceBikeByWreck();
 }
 
@@ -122,6 +126,13 @@ void RiderRagdoll::JumpOff() const {
     for (const Ref<Rigidbody>& part : parts) mass += part->GetMass();
     for (const Ref<Rigidbody>& part : parts)
         part->AddForce(push * ((1 - kHeadShareOfJump) / mass), ForceMode::VelocityChange);
+}
+
+/// Over the bars. Limp as he is, he would otherwise stay astride the wreck and seem to ride on.
+void RiderRagdoll::LeaveSaddle() const {
+    const Vector3 push = {m_Bike->GetVelocity().x * kForwardShareOfThrow, kThrowSpeed, 0};
+    for (const Ref<Rigidbody>& part : GetComponentsInChildren<Rigidbody>(this))
+        part->AddForce(push, ForceMode::VelocityChange);
 }
 
 void RiderRagdoll::ReplaceBikeByWreck() const {

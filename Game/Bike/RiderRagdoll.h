@@ -31,6 +31,7 @@ private:
     void BeginCrash();
     Coroutine DetachFromBike();
     void JumpOff() const;
+    void LeaveSaddle() const;
     void ReplaceBikeByWreck() const;
     Coroutine RelaxJoints();
 

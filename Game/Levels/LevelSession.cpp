@@ -7,6 +7,8 @@
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Objects/Things.h"
 #include "Game/Online/WebRequestHelper.h"
+#include "Game/Support/GroundHeight.h"
+#include "Game/Support/HasPassed.h"
 #include "Game/Support/SceneLights.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -14,6 +16,8 @@ namespace {
 
 // Game seconds that a new bike stands before the camera flies to it.
 constexpr float kFirstWait = 0.25f, kLaterWait = 1;
+
+constexpr float kLongestFall = 2; ///< how much later the next bike comes at most, in its usual delays
 
 void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(GameState::kOverviewPosition); }
 
@@ -35,10 +39,21 @@ void LevelSession::Update() {
     if (isShaken || Input::GetKeyDown(GameTexts::kRespawnKey) || HasLainLongEnough()) Respawn();
 }
 
+/// Nobody wants to miss how he lands. One who has left the track never does.
+static bool IsRiderFalling() {
+    constexpr float kFallSpeed = 15;
+    const Ref<GameObject> pelvis = Script::Find(GameTexts::kPelvis);
+    if (!pelvis) return false;
+    const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
+    return Mathf::Abs(body.GetVelocity().y) > kFallSpeed &&
+           body.GetPosition().y > FindGroundHeight(body.GetPosition().x).value_or(kInfinity);
+}
+
 bool LevelSession::HasLainLongEnough() {
     if (!GameState::Crashed || GameState::Finished) return false;
     if (!m_CrashTime) m_CrashTime = Time::GetTime();
-    return Time::GetTime() - *m_CrashTime > RespawnDelay * Time::GetTimeScale();
+    const float delay = RespawnDelay * Time::GetTimeScale();
+    return HasPassed(IsRiderFalling() ? kLongestFall * delay : delay, *m_CrashTime);
 }
 
 void LevelSession::LoadLevel() {
