@@ -31,6 +31,7 @@ bool StartVideo() {
     return false;
 }
 
+/// Nobody sees it before it has a picture.
 SDL_Window* CreateSDLWindow(const char* title, int width, int height, int samples) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 1);
@@ -41,7 +42,7 @@ SDL_Window* CreateSDLWindow(const char* title, int width, int height, int sample
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 1);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples > 1 ? samples : 0);
     SDL_Window* window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN);
     return window || samples < 2 ? window : CreateSDLWindow(title, width, height, samples / 2);
 }
 
@@ -73,7 +74,10 @@ Window::~Window() {
 
 void Window::MakeCurrent() { SDL_GL_MakeCurrent(m_Window, m_Context); }
 
-void Window::Present() { SDL_GL_SwapWindow(m_Window); }
+void Window::Present() {
+    if (SDL_GetWindowFlags(m_Window) & SDL_WINDOW_HIDDEN) SDL_ShowWindow(m_Window);
+    SDL_GL_SwapWindow(m_Window);
+}
 
 int Window::GetWidth() const {
     int width = 0;
