@@ -49,4 +49,7 @@ Vector3f GetAcceleration() { return GetInputManager().GetAcceleration(); }
 
 DeviceOrientation GetDeviceOrientation() { return GetScreenManager().GetDeviceOrientation(); }
 
+const std::string& GetCompositionString() { return GetInputManager().GetCompositionString(); }
+void SetCompositionCursorPos(Vector2f position) { GetInputManager().SetCompositionCursorPos(position); }
+
 } // namespace Input

@@ -33,4 +33,9 @@ Touch GetTouch(int index);
 Vector3f GetAcceleration();
 DeviceOrientation GetDeviceOrientation();
 
+/// What an input method is still putting together; empty without one.
+const std::string& GetCompositionString();
+/// Where it may offer its choices, in pixels from the top left. Text fields say so themselves.
+void SetCompositionCursorPos(Vector2f position);
+
 } // namespace Input

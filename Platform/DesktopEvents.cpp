@@ -142,6 +142,11 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: FollowKey(event, queue); return;
     case SDL_TEXTINPUT: queue.Push(TextEvent{event.text.text}); return;
+    case SDL_TEXTEDITING: queue.Push(CompositionEvent{event.edit.text}); return;
+    case SDL_TEXTEDITING_EXT:
+        queue.Push(CompositionEvent{event.editExt.text});
+        SDL_free(event.editExt.text);
+        return;
     case SDL_WINDOWEVENT:
         if (!SDL_GetWindowFromID(event.window.windowID)) return; // another one has taken its place
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
@@ -192,8 +197,14 @@ void DesktopEvents::FollowTilt(EventQueue& queue) {
 }
 
 void SetTextInput(bool isActive) {
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"); // else long compositions are cut off
     if (isActive)
         SDL_StartTextInput();
     else
         SDL_StopTextInput();
+}
+
+void SetCompositionPlace(Vector2f position) {
+    const SDL_Rect place = {static_cast<int>(position.x), static_cast<int>(position.y), 1, 1};
+    SDL_SetTextInputRect(&place);
 }

@@ -43,3 +43,5 @@ private:
 
 /// Whether typing gives TextEvents. Off at first, since input methods take keys away from the game.
 void SetTextInput(bool isActive);
+/// Where in the window an input method may offer its choices: below this point.
+void SetCompositionPlace(Vector2f position);

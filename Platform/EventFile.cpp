@@ -69,6 +69,7 @@ public:
         if (kind == "wheel") return WheelEvent{{0, ReadPixel(line)}};
         if (kind == "key") return ReadKey(line);
         if (kind == "type") return TextEvent{std::string(line.ReadRest())};
+        if (kind == "compose") return CompositionEvent{line.IsAtEnd() ? "" : std::string(line.ReadRest())};
         if (kind == "tilt") return AccelerationEvent{{ReadForce(line), ReadForce(line), ReadForce(line)}};
         if (kind == "turn") return ReadTurn(line);
         if (kind == "pause") return PauseEvent();

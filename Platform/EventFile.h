@@ -12,6 +12,9 @@
 //     18 wheel -2
 //     20 key left ctrl down
 //     25 key left ctrl up
+//     # What an input method puts together, and that it is through.
+//     28 compose hi
+//     29 compose
 //     30 type Hill 7
 //     # What the device's sensor feels from now on, in g.
 //     40 tilt 0 -1 0

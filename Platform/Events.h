@@ -43,6 +43,11 @@ struct TextEvent {
     std::string text;
 };
 
+/// What an input method is still putting together. Empty once it is typed or given up.
+struct CompositionEvent {
+    std::string text;
+};
+
 /// What the device's sensor feels, in g along its own axes: x to its right, y to its top, z out of its screen. A device
 /// at rest on a table feels (0, 0, -1).
 struct AccelerationEvent {
@@ -68,8 +73,9 @@ struct ResumeEvent {};
 
 struct QuitEvent {};
 
-using PlatformEvent = std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent,
-                                   TurnEvent, WindowSizeEvent, ExposeEvent, PauseEvent, ResumeEvent, QuitEvent>;
+using PlatformEvent =
+    std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, TurnEvent, WindowSizeEvent,
+                 ExposeEvent, PauseEvent, ResumeEvent, QuitEvent, CompositionEvent>;
 
 class EventQueue {
 public:

@@ -57,6 +57,8 @@ public:
     /// From the first key or event to the last; from 0 to 1 without any.
     TimeRange GetRange() const { return m_CachedRange; }
 
+    /// Samples a second, of the animation that the curves were made from.
+    float GetSampleRate() const { return m_SampleRate; }
     WrapMode GetWrapMode() const { return m_WrapMode; }
     void SetWrapMode(WrapMode mode) { m_WrapMode = mode; }
     /// Around all that the clip moves, in the space of the game object.

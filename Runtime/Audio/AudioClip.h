@@ -24,8 +24,15 @@ public:
     /// What plays it stops.
     ~AudioClip() override { ReleaseSound(); }
 
-    /// Seconds; 0 without a sound.
+    // 0 without a sound.
+
+    /// In seconds.
     float GetLength() const;
+    /// Samples a second, for each channel.
+    int GetFrequency() const { return m_Sound ? m_Sound->format.sampleRate : 0; }
+    int GetChannels() const { return m_Sound ? m_Sound->format.channels : 0; }
+    /// Of a sample as it is played.
+    int GetBits() const { return m_Sound ? 8 * sizeof(float) : 0; }
     /// The bytes of its file, when it keeps them in memory to decode them while it plays; else 0.
     size_t GetMemorySize() const;
     /// False only while a download isn't far enough, or has brought no sound.

@@ -14,7 +14,11 @@ float AudioReverbZone::GetShareAt(const Vector3f& position) const {
 
 void AudioReverbZone::Awake(AwakeMode mode) {
     Super::Awake(mode);
-    if (m_ReverbPreset < kUserReverbPreset) m_Properties = GetReverbPreset(m_ReverbPreset);
+    m_Properties = GetReverbProperties(m_ReverbPreset);
+}
+
+ReverbProperties AudioReverbZone::GetReverbProperties(int preset) const {
+    return preset < kUserReverbPreset ? GetReverbPreset(preset) : m_Properties;
 }
 
 void AudioReverbZone::RegisterWithManagers() {

@@ -11,6 +11,8 @@ public:
     /// 1 within the minimum distance, falling to 0 at the maximum.
     float GetShareAt(const Vector3f& position) const;
     const ReverbProperties& GetReverbProperties() const { return m_Properties; }
+    /// What the zone would have with another preset.
+    ReverbProperties GetReverbProperties(int preset) const;
 
     void Awake(AwakeMode mode) override;
     void CheckConsistency() override;

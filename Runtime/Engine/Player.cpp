@@ -185,6 +185,7 @@ void Player::Handle(const KeyEvent& event) {
 }
 
 void Player::Handle(const TextEvent& event) { KeyboardInput::TakeText(event.text, GetInputEventQueue()); }
+void Player::Handle(const CompositionEvent& event) { GetInputManager().SetCompositionString(event.text); }
 
 void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }
 

@@ -49,6 +49,7 @@ private:
     void Handle(const WheelEvent& event) { m_TouchMouse.TurnWheel(event.turn); }
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);
+    void Handle(const CompositionEvent& event);
     void Handle(const AccelerationEvent& event);
     void Handle(const TurnEvent& event);
     void Handle(const WindowSizeEvent& event);

@@ -36,7 +36,11 @@ void SetContentColor(ColorRGBAf color) { GetGUIPass().look.contentColor = color;
 const Matrix4x4f& GetMatrix() { return GetGUIPass().clip.GetMatrix(); }
 void SetMatrix(const Matrix4x4f& matrix) { GetGUIPass().clip.SetMatrix(matrix); }
 
-void ResetState() { GetGUIPass().look = {.skin = &GetSkin()}; }
+void ResetState() {
+    GUIPass& pass = GetGUIPass();
+    pass.look = {.skin = &GetSkin()};
+    pass.isTooltipOld = true;
+}
 
 bool GetChanged() { return GetGUIPass().hasChanged; }
 void SetChanged(bool hasChanged) { GetGUIPass().hasChanged = hasChanged; }
@@ -45,7 +49,11 @@ int GetDepth() { return GetGUIPass().owner->depth; }
 void SetDepth(int depth) { GetGUIPass().owner->depth = depth; }
 
 std::string_view GetTooltipText() { return GetGUIPass().tooltip; }
-void SetTooltipText(std::string_view tooltip) { GetGUIPass().tooltip = tooltip; }
+std::string_view GetHoverTooltip() { return GetGUIPass().isTooltipOld ? std::string_view() : GetTooltipText(); }
+void SetTooltipText(std::string_view tooltip) {
+    GetGUIPass().tooltip = tooltip;
+    GetGUIPass().isTooltipOld = false;
+}
 Rectf GetTooltipRect() { return GetGUIPass().tooltipRect; }
 void SetTooltipRect(const Rectf& rect) { GetGUIPass().tooltipRect = rect; }
 

@@ -83,6 +83,8 @@ void SetDepth(int depth);
 /// That of the label under the pointer, among those that have been called.
 std::string_view GetTooltipText();
 void SetTooltipText(std::string_view tooltip);
+/// The same, but empty once ResetState has been called since.
+std::string_view GetHoverTooltip();
 /// Where that label is on the screen.
 Rectf GetTooltipRect();
 void SetTooltipRect(const Rectf& rect);

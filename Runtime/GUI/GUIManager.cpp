@@ -58,7 +58,12 @@ void GUIManager::DoRepaint() {
     if (GetOnScreenKeyboard().IsOpen()) RunPass(m_KeyboardBar, nullptr, event, false, RunKeyboardBar);
 
     m_State->isRepainting = false;
-    if (input.GetTextFieldInput() != wasTyping) SetTextInput(!wasTyping);
+    if (input.GetTextFieldInput() != wasTyping) {
+        SetTextInput(!wasTyping);
+        input.SetCompositionString({});
+    }
+    const Vector2f place = input.GetCompositionCursorPos();
+    if (std::exchange(m_State->compositionPlace, place) != place) SetCompositionPlace(place);
 }
 
 void GUIManager::DispatchInput(const InputEvent& event) {
@@ -83,6 +88,7 @@ bool GUIManager::OfferInput(const InputEvent& event) {
     const size_t inFront = CountScriptsBeforeWindows();
     for (size_t i = 0; i < m_Scripts.size(); ++i) {
         GUIWindowRecord* const window = i == inFront ? m_State->windows.ChooseReceiver(event) : nullptr;
+        m_State->didWindowsEatEvent |= window != nullptr;
         if ((window && RunWindow(*window, event)) || RunScript(m_Scripts[i], event)) return true;
     }
     return false;
@@ -91,6 +97,7 @@ bool GUIManager::OfferInput(const InputEvent& event) {
 void GUIManager::LayOut(InputEvent event) {
     event.type = kLayoutEvent;
     GUIWindowRegistry& windows = m_State->windows;
+    m_State->didWindowsEatEvent = false;
     windows.BeginDeclarations();
     m_Scripts.clear();
     GetGUIScripts().Walk([&](MonoBehaviour* script) {

@@ -23,6 +23,7 @@ struct GUIPass {
     bool isPointerCovered = false; ///< by a window in front
     std::vector<int> scrollAreas;  ///< the IDs of those that are open
     std::string tooltip;
+    bool isTooltipOld = false; ///< from before the last ResetState
     Rectf tooltipRect;
 
     /// Whether the user sees the pointer over a rectangle.
@@ -51,6 +52,8 @@ struct GUIState {
     GUIPass pass{painter};
     bool isRepainting = false;
     bool isMouseUsed = false;
+    bool didWindowsEatEvent = false;
+    Vector2f compositionPlace; ///< as the platform knows it
 
     int nextControlID = 1;
     int hotControl = 0;

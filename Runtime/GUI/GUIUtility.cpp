@@ -81,6 +81,9 @@ void SetMouseUsed(bool isUsed) {
     if (GetGUIState().isRepainting) GetGUIState().isMouseUsed = isUsed;
 }
 
+bool GetDidGUIWindowsEatLastEvent() { return GetGUIState().didWindowsEatEvent; }
+void SetDidGUIWindowsEatLastEvent(bool didEat) { GetGUIState().didWindowsEatEvent = didEat; }
+
 bool GetTextFieldInput() { return GetInputManager().GetTextFieldInput(); }
 void SetTextFieldInput(bool hasKeys) { GetInputManager().SetTextFieldInput(hasKeys); }
 

@@ -84,6 +84,9 @@ void ResetControlRects();
 bool GetMouseUsed();
 /// Only counts in the repaint event.
 void SetMouseUsed(bool isUsed);
+/// Whether one of the windows has got this event already. Scripts behind them may leave it alone then.
+bool GetDidGUIWindowsEatLastEvent();
+void SetDidGUIWindowsEatLastEvent(bool didEat);
 /// Whether a text field has the keys, and the game has none. A field says so in each repaint.
 bool GetTextFieldInput();
 void SetTextFieldInput(bool hasKeys);

@@ -168,11 +168,9 @@ template <class TransferFunction> void InputAxis::Transfer(TransferFunction& tra
         transfer.Transfer(keyName, fieldName);
         button = LookUpKeyCode(keyName);
     };
-    std::string description, negativeDescription; // for a settings window, which this player doesn't have
-
     transfer.Transfer(name, "m_Name");
-    transfer.Transfer(description, "descriptiveName");
-    transfer.Transfer(negativeDescription, "descriptiveNegativeName");
+    transfer.Transfer(descriptiveName, "descriptiveName");
+    transfer.Transfer(descriptiveNegativeName, "descriptiveNegativeName");
     transferButton(negativeButton, "negativeButton");
     transferButton(positiveButton, "positiveButton");
     transferButton(altNegativeButton, "altNegativeButton");

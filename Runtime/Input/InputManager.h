@@ -19,6 +19,7 @@ enum InputAxisType : int { kKeyAxis, kMouseAxis, kJoystickAxis, kWindowShakeAxis
 /// A value that keys push towards -1 or 1, or that follows the mouse or a joystick.
 struct InputAxis {
     std::string name = {};
+    std::string descriptiveName = {}, descriptiveNegativeName = {}; ///< for a window with settings; only stored
     int positiveButton = kKeyNone;
     int negativeButton = kKeyNone;
     int altPositiveButton = kKeyNone;

@@ -31,6 +31,7 @@ struct EventWriter {
         text << KeyCodeToName(event.keyCode) << (event.isPressed ? " down" : " up");
     }
     void operator()(const TextEvent& event) { text << "typed " << event.text; }
+    void operator()(const CompositionEvent& event) { text << "composes '" << event.text << "'"; }
     void operator()(const AccelerationEvent& event) {
         text << "feels " << event.acceleration.x << ' ' << event.acceleration.y << ' ' << event.acceleration.z;
     }
@@ -136,6 +137,16 @@ TEST_F(DesktopEventsTest, KeysHaveTheirCodeOnAnyLayout) {
     EXPECT_THAT(Collect(), ElementsAre("a down", "a down", "f12 down", "[7] down", "[0] down", "page down down"));
 }
 
+TEST_F(DesktopEventsTest, WhatIsComposedComesAsItGrows) {
+    SDL_Event event = {.type = SDL_TEXTEDITING};
+    event.edit.text[0] = 'n';
+    SDL_PushEvent(&event);
+    event = {.type = SDL_TEXTEDITING_EXT};
+    event.editExt.text = SDL_strdup("ni");
+    SDL_PushEvent(&event);
+    EXPECT_THAT(Collect(), ElementsAre("composes 'n'", "composes 'ni'"));
+}
+
 TEST_F(DesktopEventsTest, GamePausesWithoutTheFocusUnlessTheRunIsAutomatic) {
     SendMouse(SDL_MOUSEBUTTONDOWN, 10, 20);
     SendWindow(SDL_WINDOWEVENT_FOCUS_LOST);
@@ -165,6 +176,8 @@ TEST(EventFile, GivesTheEventsOfEachFrame) {
                                  "2 touch 0 down 16 21\n"
                                  "2 key left ctrl down\n"
                                  "2 key [ up\n"
+                                 "3 compose hi\n"
+                                 "3 compose\n"
                                  "3 type Hill  #7\n"
                                  "3 tilt 0 -1.5 0\n"
                                  "3 pause\n"
@@ -183,7 +196,8 @@ TEST(EventFile, GivesTheEventsOfEachFrame) {
     EXPECT_THAT(collect(0), ElementsAre("touch 3 began 10 20.5 from 10 20.5"));
     EXPECT_THAT(collect(1), ElementsAre("touch 3 moved 15 20 from 10 20.5", "touch 3 ended 15 20 from 15 20"));
     EXPECT_THAT(collect(2), ElementsAre("touch 0 began 16 21 from 16 21 tap 2", "left ctrl down", "[ up"));
-    EXPECT_THAT(collect(3), ElementsAre("typed Hill  #7", "feels 0 -1.5 0", "pause", "resume"));
+    EXPECT_THAT(collect(3),
+                ElementsAre("composes 'hi'", "composes ''", "typed Hill  #7", "feels 0 -1.5 0", "pause", "resume"));
     EXPECT_THAT(collect(4), IsEmpty());
     EXPECT_THAT(collect(5), ElementsAre("touch 0 cancelled 16 21 from 16 21 tap 2", "size 60 80"));
     EXPECT_LT(window->GetWidth(), window->GetHeight());

@@ -135,6 +135,9 @@ TEST_F(GUIControls, ThePointerFollowsGroupsAndTheMatrix) {
         GUI::Label({80, 30, 20, 20}, {"", nullptr, "Tip"});
         EXPECT_EQ(GUI::GetTooltipText(), "Tip");
         EXPECT_EQ(GUI::GetTooltipRect(), (Rectf{90, 40, 20, 20}));
+        EXPECT_EQ(GUI::GetHoverTooltip(), "Tip");
+        GUI::ResetState();
+        EXPECT_EQ(GUI::GetHoverTooltip(), "");
         GUI::EndGroup();
         GUIUtility::RotateAroundPivot(90, {100, 20});
         EXPECT_LT((event.mousePosition - Vector2f{130, 20}).Length(), 0.01f);

@@ -21,9 +21,10 @@ bool IsEvent(InputEventType type) { return Event::GetCurrent().type == type; }
 TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
     std::string pressed, painted;
     char user = 0;
+    bool hadWindow = false;
     const auto note = [&](char name) {
         if (IsEvent(kRepaintEvent)) painted += name;
-        if (IsEvent(kMouseDownEvent)) pressed += name;
+        if (IsEvent(kMouseDownEvent)) pressed += name, hadWindow = GUIUtility::GetDidGUIWindowsEatLastEvent();
         if (IsEvent(kMouseDownEvent) && name == user) Event::GetCurrent().Use();
     };
     for (const auto& [name, depth] : {std::pair('c', 1), {'a', -3}, {'d', 1}, {'b', 0}})
@@ -35,6 +36,7 @@ TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
     Press(50, 50);
     EXPECT_EQ(pressed, "abWcd");
     EXPECT_EQ(painted, "dcWba");
+    EXPECT_TRUE(hadWindow);
     Release();
 
     user = 'W';
@@ -43,6 +45,7 @@ TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
     EXPECT_EQ(pressed, "abWcd"
                        "abW"
                        "abcd");
+    EXPECT_FALSE(hadWindow);
 }
 
 TEST_F(GUIPasses, ControlsKeepTheirIDsWhenOneOfAnotherKindGoes) {

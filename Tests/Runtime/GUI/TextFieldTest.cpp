@@ -155,10 +155,13 @@ TEST_F(TextFields, ACompositionShowsButIsNoText) {
     Click(100, 20);
     Keys("end");
     const Image before = ReadPicture(kWidth, kHeight);
-    GetInputManager().SetCompositionString("ni");
+    Send(CompositionEvent{"ni"});
     RunFrames();
     EXPECT_GT(ShareOfDifferentPixels(before, ReadPicture(kWidth, kHeight), 0), 0);
     EXPECT_EQ(line, "");
+    GUIUtility::SetKeyboardControl(0);
+    RunFrames();
+    EXPECT_EQ(Input::GetCompositionString(), "");
 }
 
 TEST_F(TextFields, AScriptsKeyboardIsABarWithAField) {
