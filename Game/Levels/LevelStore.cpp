@@ -175,7 +175,8 @@ LevelReading LevelStore::Refuse(LevelReading result, const std::string& reason) 
 std::string LevelStore::FindFault() const {
     if (!IsLevelFileName(LevelName)) return "No level may have that name.";
     if (HeaderInt < 0 || HeaderInt >= GameState::kLandscapeCount) return "Its landscape is unknown.";
-    if (Records.GetLength() > GameState::HudSetting) return "It has too many things.";
+    const Content content = CountContent();
+    if (content.WeightSumOff + content.WeightSumOn > GameState::HudSetting) return "It has too many things.";
     if (!std::ranges::all_of(Records, IsPlacedSoundly)) return "A thing lies outside the world, or has no proper size.";
     return FindOutlineFault(Points);
 }

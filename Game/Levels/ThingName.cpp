@@ -11,10 +11,15 @@ namespace {
 constexpr char kIndexSeparator = '-', kPartSeparator = '#';
 constexpr std::string_view kTrue = "T", kFalse = "F";
 
-std::optional<int> ParseNumber(const std::string& text) {
-    int number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+/// Takes "-17" off the front of a name's rest. There are no numbers below zero.
+std::optional<int> TakeIndex(std::string_view& rest) {
+    int index = 0;
+    const char* const last = rest.data() + rest.size();
+    if (!rest.starts_with(kIndexSeparator)) return {};
+    const auto [end, error] = std::from_chars(rest.data() + 1, last, index);
+    if (error != std::errc() || index < 0 || (end != last && *end != kIndexSeparator)) return {};
+    rest = {end, last};
+    return index;
 }
 
 } // namespace
@@ -22,12 +27,12 @@ std::optional<int> ParseNumber(const std::string& text) {
 std::optional<ThingName> ThingName::Parse(std::string_view name) {
     const std::vector<std::string> parts = SplitString(name, kPartSeparator);
     if (parts.size() != 1 && parts.size() != 5) return {};
-    if (parts[0].find(std::string(2, kIndexSeparator)) != std::string::npos) return {}; // a number below zero
-    const std::vector<std::string> indices = SplitString(parts[0], kIndexSeparator);
-    const std::optional<int> kind = indices.size() < 2 ? std::nullopt : ParseNumber(indices[1]);
+    std::string_view indices = parts[0];
+    indices.remove_prefix(std::min(indices.find(kIndexSeparator), indices.size()));
+    const std::optional<int> kind = TakeIndex(indices);
     if (!kind || *kind >= std::ssize(kThingKinds)) return {};
 
-    ThingName thing = {.kind = *kind, .serial = indices.size() < 3 ? 0 : ParseNumber(indices[2]).value_or(0)};
+    ThingName thing = {.kind = *kind, .serial = TakeIndex(indices).value_or(0)};
     if (parts.size() == 1) return thing;
     const auto x = Convert::TryToFloat(parts[1]), y = Convert::TryToFloat(parts[2]), z = Convert::TryToFloat(parts[3]);
     if (!x || !y || !z) return {};

@@ -25,7 +25,7 @@ public:
     bool StartsFixed = false; ///< and stays so
     bool Rotatable = true;
     bool KeepsBodyApart = false; ///< its body may vanish, so it is never merged with those of other fixed things
-    int CounterWeight = 1;       ///< its share of GameState::ObjectCounter for as long as it lives
+    int CounterWeight = 1;       ///< its kind's; counts in GameState::ObjectCounter for as long as it lives
 
     bool Stretchable = false; ///< it is one of the two ends of a chain
     float MinLength = 0, MaxLength = 0;

@@ -3,6 +3,7 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelBuilder.h"
+#include "Game/Levels/ThingKinds.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Objects/ChainBuilder.h"
 
@@ -12,10 +13,12 @@
 namespace {
 
 Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const Quaternion& rotation) {
-    const Ref<GameObject> thing =
+    const Ref<GameObject> object =
         Script::Instantiate(LevelBuilder::Get()->PlaceablePrefabs[name.kind], position, rotation);
-    thing->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
-    return Script::GetComponent<EditableObject>(thing);
+    object->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
+    const Ref<EditableObject> thing = Script::GetComponent<EditableObject>(object);
+    thing->CounterWeight = kThingKinds.at(static_cast<size_t>(name.kind)).weight;
+    return thing;
 }
 
 } // namespace
