@@ -137,7 +137,7 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
     level.Trailer = m_Save.LevelTitleText;
     GameState::PlacedObjects.clear();
 
-    const LevelPicture::View view;
+    const LevelPicture::View view(level);
     co_yield nullptr; // things lose their marks
     co_yield WaitForEndOfFrame();
     const std::unique_ptr<JpegEncoder> encoder = LevelPicture::Take();

@@ -1,10 +1,11 @@
 // The small picture of a level, which its file holds and the menu shows:
 //
-//     LevelPicture::View view;
+//     LevelPicture::View view(level);
 //     co_yield WaitForEndOfFrame();
 //     const std::unique_ptr<JpegEncoder> encoder = LevelPicture::Take();
 #pragma once
 
+#include "Game/Levels/LevelStore.h"
 #include "Game/Support/JpegEncoder.h"
 #include "NuvakEngine/NuvakEngine.h"
 
@@ -14,10 +15,11 @@ namespace LevelPicture {
 
 inline constexpr int kWidth = 200, kHeight = 150;
 
-/// While it lives, frames show the whole level and no GUI. It puts all back however its owner ends.
+/// While it lives, frames show no GUI, and the stretch of the level with the most to see: things, and ups and downs of
+/// the ground. It puts all back however its owner ends.
 class View {
 public:
-    View();
+    explicit View(const LevelStore& level);
     ~View();
     View(const View&) = delete;
     View& operator=(const View&) = delete;

@@ -65,11 +65,11 @@ void ProvingGround::RunUntil(const std::function<bool()>& isThere) {
 }
 
 void ProvingGround::Open(const std::string& level, int bike, std::optional<int> landscape) {
-    LevelStore store(ToLevelFileName(level));
-    if (store.Read(LevelStore::kBuiltIn) != LevelReading::Done) throw std::runtime_error("Can't read " + level);
+    m_Level.LevelName = ToLevelFileName(level);
+    if (m_Level.Read(LevelStore::kBuiltIn) != LevelReading::Done) throw std::runtime_error("Can't read " + level);
     GameState::PlayerName = level;
     GameState::SelectedBike = bike;
-    GameState::SelectedLevel = landscape.value_or(store.HeaderInt);
+    GameState::SelectedLevel = landscape.value_or(m_Level.HeaderInt);
 
     const Ref<LevelSession> last = LevelSession::Get();
     Application::LoadLevel(GameTexts::kRideScene);
@@ -131,7 +131,7 @@ void ProvingGround::TakePicture(const std::string& path) {
 std::string ProvingGround::TakeLevelPicture() {
     RunUntil([] { return GameState::Running; }); // by then the bridges hang
     GetCamera().SetEnabled(true);
-    const LevelPicture::View view;
+    const LevelPicture::View view(m_Level);
     RedrawFrame();
     const std::unique_ptr<JpegEncoder> encoder = LevelPicture::Take();
     GetCamera().SetEnabled(false);

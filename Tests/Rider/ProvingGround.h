@@ -2,6 +2,7 @@
 // are ridden over and over. Nothing is drawn unless a picture is taken.
 #pragma once
 
+#include "Game/Levels/LevelStore.h"
 #include "Platform/Clock.h"
 #include "Platform/Folders.h"
 #include "Runtime/Engine/Player.h"
@@ -45,5 +46,6 @@ private:
     std::optional<DrivenClock> m_Clock;
     std::unique_ptr<Player> m_Player;
     std::vector<std::string> m_Levels;
+    LevelStore m_Level; ///< the one that is open
     RideKeys m_Held = {};
 };
