@@ -71,6 +71,7 @@ TEST_F(LogReporterTest, ATerminalShowsNoTraces) {
     EXPECT_EQ(ConsoleText(), "3 extensions\n");
 
     const int user = posix_openpt(O_RDWR | O_NOCTTY);
+    if (user < 0) GTEST_SKIP() << "This machine has no terminals.";
     ASSERT_TRUE(grantpt(user) == 0 && unlockpt(user) == 0);
     std::FILE* const terminal = std::fopen(ptsname(user), "w");
     ASSERT_TRUE(terminal);
