@@ -7,6 +7,7 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
+#include "Game/Preferences.h"
 #include "Game/Support/SceneLights.h"
 #include "Platform/Folders.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -157,6 +158,7 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
     LevelFileList::Refresh();
     if (Level->HasUnsavedWork() || level.LevelName != Level->GetOwnFileName())
         GameState::BestTimes.Remove(GameState::PlayerName); // of another track
+    Preferences::Save();
     Level->NoteSaved(level);
     GameState::CloseToolWindows();
     m_Guide.Announce("Saved. You find \"" + GameState::PlayerName + "\" in the menu under \"My own\"");

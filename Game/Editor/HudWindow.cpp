@@ -1,14 +1,11 @@
 #include "Game/Editor/HudWindow.h"
 
+#include "Game/Support/KeyPress.h"
+
 namespace {
 
 constexpr float kLift = 24; ///< the lower bar is the higher one
 constexpr float kCrossSize = 44, kButtonWidth = 140, kButtonGap = 12;
-
-bool IsEscapePressed() {
-    const Event& event = Event::GetCurrent();
-    return event.type == kKeyDownEvent && event.keyCode == kKeyEscape;
-}
 
 } // namespace
 
@@ -20,7 +17,7 @@ void HudWindow::Show(bool& isOpen, std::string_view title, std::function<void()>
                         m_Size.x, m_Size.y};
     const auto draw = [this, &isOpen, drawContent = std::move(drawContent)](int) {
         const Rect cross = {m_Size.x - kCrossSize - 4, 4, kCrossSize, kCrossSize};
-        if (IsEscapePressed() || GUI::Button(cross, "×", Style("close"))) isOpen = false;
+        if (IsKeyPressed(kKeyEscape) || GUI::Button(cross, "×", Style("close"))) isOpen = false;
         drawContent();
         GUI::WindowDragArea();
     };

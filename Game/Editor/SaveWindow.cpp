@@ -2,6 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
+#include "Game/Support/KeyPress.h"
 
 #include <algorithm>
 
@@ -15,11 +16,6 @@ constexpr std::string_view kNameCaption = "Level name:";
 constexpr Color kWarningColour = {1, 0.85f, 0.4f, 1};
 
 bool IsNameOfGame(const std::string& fileName) { return LevelStore(fileName).Exists(LevelStore::kBuiltIn); }
-
-bool IsReturnPressed() {
-    const Event& event = Event::GetCurrent();
-    return event.type == kKeyDownEvent && event.character == '\n';
-}
 
 } // namespace
 
@@ -49,7 +45,7 @@ void SaveWindow::Show(const std::string& ownFileName, std::function<void(std::st
 }
 
 bool SaveWindow::Draw(const std::string& ownFileName) {
-    const bool isEntered = IsReturnPressed();
+    const bool isEntered = IsKeyPressed(kKeyReturn);
     NameField(52, kNameCaption, FileNameText);
     NameField(138, "Your name:", LevelTitleText);
     if (Event::GetCurrent().type == kRepaintEvent && std::exchange(m_WantsKeys, false))

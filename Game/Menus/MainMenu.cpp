@@ -4,6 +4,7 @@
 #include "Game/Levels/LevelStore.h"
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/PauseMenu.h"
+#include "Game/Support/KeyPress.h"
 #include "Game/Support/SkinStyle.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -59,7 +60,6 @@ bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
 void MainMenu::Update() {
     if (!Input::GetMouseButton(0) && std::exchange(m_OwesClick, false))
         GetComponent<AudioSource>()->PlayOneShot(ClickClip, GameState::SoundVolume);
-    if (Input::GetKeyDown(kKeyReturn) && IsLevelReady()) PauseMenu::PlayRequested = true;
 }
 
 void MainMenu::OnGUI() {
@@ -116,11 +116,9 @@ void MainMenu::DrawLevelFacts() const {
         GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
 }
 
-bool MainMenu::IsLevelReady() const { return Selection->GetState() == State::Ready && GameState::PreviewIdle; }
-
 void MainMenu::DrawPreview() {
     const Rectf picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
-    const bool isReady = IsLevelReady();
+    const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewIdle;
     {
         const GUI::ColorScope tint(isReady ? ColorRGBAf::kWhite : kDimmed);
         const Texture* preview = Selection->GetPreview();
@@ -132,7 +130,7 @@ void MainMenu::DrawPreview() {
                           Style("centered"));
     if (GameState::BestTimes.Find(GameState::PlayerName)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
     if (Selection->GetLandscape() != GameState::SelectedLevel) DrawLandscapeHint();
-    if (GUI::Button(frame, {}, PlayStyle)) PauseMenu::PlayRequested = true;
+    if (GUI::Button(frame, {}, PlayStyle) || IsKeyPressed(kKeyReturn)) PauseMenu::PlayRequested = true;
 }
 
 /// Along the foot of a picture that shows another landscape than the chosen one.

@@ -30,7 +30,6 @@ private:
     void DrawListTabs();
     void DrawLevelTitle() const;
     void DrawLevelFacts() const;
-    bool IsLevelReady() const;
     void DrawPreview();
     void DrawLandscapeHint() const;
     void DrawListControls();

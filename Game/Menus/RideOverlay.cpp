@@ -7,6 +7,7 @@
 #include "Game/Menus/TouchAreas.h"
 #include "Game/Preferences.h"
 #include "Game/Replay/RideReplay.h"
+#include "Game/Support/KeyPress.h"
 #include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Utilities/Text.h"
@@ -49,7 +50,6 @@ void RideOverlay::LateUpdate() {
     m_Advice.Update();
     if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
     if (GameState::IsRideLive()) m_HasRidden = true;
-    if (m_Result != Result::None && !GameState::IsReplayShown() && Input::GetKeyDown(kKeyReturn)) GoToNextLevel();
     if (!GameState::Finished)
         m_Result = Result::None;
     else if (m_Result == Result::None)
@@ -120,7 +120,8 @@ void RideOverlay::DrawFinishPanel() const {
     GUI::Label(FromMiddle(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
     GUI::Label(FromMiddle(-180, -8, 360, 24), m_Comparison, Style("smallCentered"));
     if (GUI::Button(FromMiddle(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
-    if (GUI::Button(FromMiddle(4, 24, 124, 48), "Next level", Style("accent"))) GoToNextLevel();
+    if (GUI::Button(FromMiddle(4, 24, 124, 48), "Next level", Style("accent")) || IsKeyPressed(kKeyReturn))
+        GoToNextLevel();
     GUI::Label(FromMiddle(-128, 72, 124, 24), "R", Style("smallCentered"));
     GUI::Label(FromMiddle(4, 72, 124, 24), "Return", Style("smallCentered"));
     if (GUI::Button(FromMiddle(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();

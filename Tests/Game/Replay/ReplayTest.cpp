@@ -171,8 +171,8 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
     Ride(10);
     const Ref<Rigidbody> bike = GetBike();
     const std::function<void()> interruptions[] = {
-        [&] { Hold({kKeyUp}); }, [&] { Hold({kKeyEscape}); }, [&] { Click(kAgain); },
-        [&] { Click(kMenu); },   [&] { Click(kReplay); },
+        [&] { Hold({kKeyUp}); }, [&] { Hold({kKeyEscape}); }, [&] { Hold({kKeyReturn}); },
+        [&] { Click(kAgain); },  [&] { Click(kMenu); },       [&] { Click(kReplay); },
     };
     for (const auto& interrupt : interruptions) {
         Click(kReplay);
