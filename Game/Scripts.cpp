@@ -108,6 +108,7 @@ using GameScripts = ScriptList<
     class TimeScaleDisplay,
     class WavingFlag,
     class WebRequestHelper,
+    class YieldingPiece,
     class WheelEffects
 >;
 // clang-format on
