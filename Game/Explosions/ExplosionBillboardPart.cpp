@@ -44,6 +44,6 @@ void ExplosionBillboardPart::RemovePlane() {
 
 void ExplosionBillboardPart::OnDestroy() { RemovePlane(); }
 
-void ExplosionBillboardPart::RestoreDefaults() { Duration = 0.25f; }
+void ExplosionBillboardPart::RestoreDefaults() { Duration = DefaultDuration; }
 
 IMPLEMENT_SCRIPT(ExplosionBillboardPart)

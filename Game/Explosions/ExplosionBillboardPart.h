@@ -8,8 +8,9 @@ class ExplosionBillboardPart : public ExplosionPart {
 public:
     Ref<Material> SourceMaterial; ///< the controller's when empty
     float ForwardOffset = 0.5f;
-    float Strength = 64; ///< what the shader's "_Strength" starts at
-    EXPLOSION_PART_FIELDS(SourceMaterial, ForwardOffset, Strength)
+    float Strength = 64;           ///< what the shader's "_Strength" starts at
+    float DefaultDuration = 0.25f; ///< what RestoreDefaults writes
+    EXPLOSION_PART_FIELDS(SourceMaterial, ForwardOffset, Strength, DefaultDuration)
 
     void Explode() override;
     void RestoreDefaults() override;

@@ -54,17 +54,29 @@ void ExplosionController::RestoreDefaults() {
 }
 
 void ExplosionController::CreateMaterials() {
-    const auto fill = [](Ref<Material>& material, std::string_view path) {
-        if (!material) material = Resources::Load<Material>(path);
-    };
-    fill(MaterialA, GameTexts::kInnerFireMaterial);
-    fill(MaterialB, GameTexts::kOuterFireMaterial);
-    fill(MaterialC, GameTexts::kBillowsMaterial);
-    fill(MaterialD, GameTexts::kPuffsMaterial);
-    fill(MaterialE, GameTexts::kFlashMaterial);
-    fill(MaterialF, GameTexts::kSparksMaterial);
-    fill(MaterialG, GameTexts::kGlowMaterial);
-    if (SystemInfo::GetSupportsImageEffects()) fill(MaterialH, GameTexts::kHazeMaterial);
+    if (!MaterialA) MaterialA = CreateMaterialA();
+    if (!MaterialB) MaterialB = CreateMaterialB();
+    if (!MaterialC) MaterialC = CreateMaterialC();
+    if (!MaterialD) MaterialD = CreateMaterialD();
+    if (!MaterialE) MaterialE = CreateMaterialE();
+    if (!MaterialF) MaterialF = CreateMaterialF();
+    if (!MaterialG) MaterialG = CreateMaterialG();
+    if (!MaterialH) MaterialH = CreateMaterialH();
+}
+
+Ref<Material> ExplosionController::CreateMaterialA() {
+    return Resources::Load<Material>(GameTexts::kInnerFireMaterial);
+}
+Ref<Material> ExplosionController::CreateMaterialB() {
+    return Resources::Load<Material>(GameTexts::kOuterFireMaterial);
+}
+Ref<Material> ExplosionController::CreateMaterialC() { return Resources::Load<Material>(GameTexts::kBillowsMaterial); }
+Ref<Material> ExplosionController::CreateMaterialD() { return Resources::Load<Material>(GameTexts::kPuffsMaterial); }
+Ref<Material> ExplosionController::CreateMaterialE() { return Resources::Load<Material>(GameTexts::kFlashMaterial); }
+Ref<Material> ExplosionController::CreateMaterialF() { return Resources::Load<Material>(GameTexts::kSparksMaterial); }
+Ref<Material> ExplosionController::CreateMaterialG() { return Resources::Load<Material>(GameTexts::kGlowMaterial); }
+Ref<Material> ExplosionController::CreateMaterialH() {
+    return SystemInfo::GetSupportsImageEffects() ? Resources::Load<Material>(GameTexts::kHazeMaterial) : nullptr;
 }
 
 template <class Part> void ExplosionController::AddMissingPart(bool isWanted) {

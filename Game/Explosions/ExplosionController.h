@@ -43,13 +43,24 @@ public:
     /// Prepares the parts too, the first time.
     void ApplySettings();
     void RestoreDefaults();
+    /// Fills the empty ones.
+    void CreateMaterials();
+
+    // The ones that all explosions share. H is null without image effects.
+    static Ref<Material> CreateMaterialA();
+    static Ref<Material> CreateMaterialB();
+    static Ref<Material> CreateMaterialC();
+    static Ref<Material> CreateMaterialD();
+    static Ref<Material> CreateMaterialE();
+    static Ref<Material> CreateMaterialF();
+    static Ref<Material> CreateMaterialG();
+    static Ref<Material> CreateMaterialH();
 
     void Awake();
     void Start();
     void Update();
 
 private:
-    void CreateMaterials();
     template <class Part> void AddMissingPart(bool isWanted);
 
     ScriptArray<Ref<ExplosionPart>> m_Parts;

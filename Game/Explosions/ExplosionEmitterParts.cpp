@@ -1,6 +1,5 @@
 #include "Game/Explosions/ExplosionEmitterParts.h"
 
-#include "Game/Explosions/ExplosionController.h"
 #include "NuvakEngine/Physics.h"
 #include "Runtime/Camera/Camera.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -11,12 +10,16 @@ constexpr float kSprayCount = 50; // of sparks or puffs, at a detail of 1
 
 constexpr ColorRGBAf Smoke(float alpha) { return {0.2f, 0.2f, 0.2f, alpha}; }
 
+void Choose(Ref<Material>& material, const Ref<Material>& otherwise, bool force) {
+    if (force || !material) material = otherwise;
+}
+
 } // namespace
 
-Ref<ExplosionParticleEmitter> ExplosionEmitterPart::CreateEmitter(std::string_view name, const Ref<Material>& material,
-                                                                  const Ref<Material>& otherwise) const {
+Ref<ExplosionParticleEmitter> ExplosionEmitterPart::CreateEmitter(std::string_view name,
+                                                                  const Ref<Material>& material) const {
     const Ref<Emitter> emitter = AddComponent<Emitter>(CreateChild(name));
-    emitter->Material = material ? material : otherwise;
+    emitter->Material = material;
     return emitter;
 }
 
@@ -33,21 +36,29 @@ void ExplosionEmitterPart::FaceCamera(Emitter& emitter, float z) const {
     Place(emitter.GetTransform(), {0, 0, z});
 }
 
-void ExplosionEmitterPart::Restore(float duration, const ColorRGBAf& color) {
+void ExplosionEmitterPart::Restore(float size, float duration, const ColorRGBAf& color) {
+    SetMaterials(true);
     IsOn = true;
     MinDelay = MaxDelay = 0;
-    Size = 1;
+    Size = size;
     Duration = duration;
     Color = color;
 }
 
 // The fireball
 
-void ExplosionTripleEmitterPart::Prepare() {
+void ExplosionTripleEmitterPart::SetMaterials(bool force) {
     const ExplosionController& controller = GetController();
-    m_Heart = CreateEmitter("Heart", Material1, controller.MaterialA);
-    m_Flames = CreateEmitter("Flames", Material2, controller.MaterialB);
-    m_Soot = CreateEmitter("Soot", Material3, Random::GetValue() > 0.5f ? controller.MaterialC : controller.MaterialD);
+    Choose(Material1, controller.MaterialA, force);
+    Choose(Material2, controller.MaterialB, force);
+    if (force || !Material3) Material3 = Random::GetValue() > 0.5f ? controller.MaterialC : controller.MaterialD;
+}
+
+void ExplosionTripleEmitterPart::Prepare() {
+    SetMaterials(false);
+    m_Heart = CreateEmitter("Heart", Material1);
+    m_Flames = CreateEmitter("Flames", Material2);
+    m_Soot = CreateEmitter("Soot", Material3);
 }
 
 void ExplosionTripleEmitterPart::Explode() {
@@ -87,16 +98,19 @@ void ExplosionTripleEmitterPart::Burst(Emitter& emitter, float sizeMin, float si
     emitter.Explode();
 }
 
-void ExplosionTripleEmitterPart::RestoreDefaults() {
-    Restore(3, ExplosionController::kDefaultColor);
-    Material1 = Material2 = Material3 = nullptr;
-}
+void ExplosionTripleEmitterPart::RestoreDefaults() { Restore(DefaultSize, DefaultDuration, DefaultColor); }
 
 // The clouds
 
+void ExplosionTwinEmitterPart::SetMaterials(bool force) {
+    Choose(Material1, GetController().MaterialC, force);
+    Choose(Material2, GetController().MaterialD, force);
+}
+
 void ExplosionTwinEmitterPart::Prepare() {
-    m_Slow = CreateEmitter("Smoke", Material1, GetController().MaterialC);
-    m_Fast = CreateEmitter("Fumes", Material2, GetController().MaterialD);
+    SetMaterials(false);
+    m_Slow = CreateEmitter("Smoke", Material1);
+    m_Fast = CreateEmitter("Fumes", Material2);
 }
 
 void ExplosionTwinEmitterPart::Explode() {
@@ -121,15 +135,25 @@ void ExplosionTwinEmitterPart::Burst(Emitter& emitter, float z, const Vector3& v
     emitter.Explode();
 }
 
-void ExplosionTwinEmitterPart::RestoreDefaults() {
-    Restore(8, {0.5f, 0.5f, 0.5f, 0.5f});
-    Material1 = Material2 = nullptr;
+void ExplosionTwinEmitterPart::RestoreDefaults() { Restore(1, 8, DefaultColor); }
+
+// Those of one emitter
+
+void ExplosionSingleEmitterPart::SetMaterials(bool force) {
+    Choose(Material, GetController().*m_ControllerMaterial, force);
+}
+
+void ExplosionSingleEmitterPart::RestoreDefaults() {
+    Restore(DefaultSize, DefaultDuration, DefaultColor);
+    Velocity = DefaultVelocity;
+    Force = DefaultForce;
 }
 
 // The sparks
 
 void ExplosionGravityEmitterPart::Prepare() {
-    m_Emitter = CreateEmitter("Sparks", Material, GetController().MaterialF);
+    SetMaterials(false);
+    m_Emitter = CreateEmitter("Sparks", Material);
     m_Emitter->Force = Physics::GetGravity();
     m_Emitter->SizeMin = 0.5f;
     m_Emitter->SizeRandom = 0.25f;
@@ -147,17 +171,11 @@ void ExplosionGravityEmitterPart::Explode() {
     m_Emitter->Explode();
 }
 
-void ExplosionGravityEmitterPart::RestoreDefaults() {
-    Restore(4, ColorRGBAf::kWhite);
-    Material = nullptr;
-    Velocity = {155, 155, 155};
-    Force = Physics::GetGravity();
-}
-
 // The puffs
 
 void ExplosionEmitterPartA::Prepare() {
-    m_Emitter = CreateEmitter("Puffs", Material, GetController().MaterialD);
+    SetMaterials(false);
+    m_Emitter = CreateEmitter("Puffs", Material);
     m_Emitter->SizeMin = 10;
     m_Emitter->SizeRandom = 2;
     m_Emitter->StartRadius = 3;
@@ -175,17 +193,11 @@ void ExplosionEmitterPartA::Explode() {
     m_Emitter->Explode();
 }
 
-void ExplosionEmitterPartA::RestoreDefaults() {
-    Restore(5, ColorRGBAf::kWhite);
-    Material = nullptr;
-    Velocity = {155, 5, 155};
-    Force = {0.162f, 2.56f, 0};
-}
-
 // The glow
 
 void ExplosionEmitterPartB::Prepare() {
-    m_Emitter = CreateEmitter("Glow", Material, GetController().MaterialG);
+    SetMaterials(false);
+    m_Emitter = CreateEmitter("Glow", Material);
     m_Emitter->SizeMin = 65;
     m_Emitter->UseSizeCurve = false;
     m_Emitter->SizeGrow = 0;
@@ -208,16 +220,11 @@ void ExplosionEmitterPartB::Explode() {
     m_Emitter->Explode();
 }
 
-void ExplosionEmitterPartB::RestoreDefaults() {
-    Restore(3, ColorRGBAf::kBlack);
-    Material = nullptr;
-    Velocity = {};
-}
-
 // The flash
 
 void ExplosionEmitterPartC::Prepare() {
-    m_Emitter = CreateEmitter("Flash", Material, GetController().MaterialE);
+    SetMaterials(false);
+    m_Emitter = CreateEmitter("Flash", Material);
     m_Emitter->SizeMin = 25;
     m_Emitter->UseSizeCurve = false;
     m_Emitter->SizeGrow = 202;
@@ -232,12 +239,6 @@ void ExplosionEmitterPartC::Explode() {
     m_Emitter->EnergyRandom = Duration * 0.1f;
     m_Emitter->RenderMode = RenderMode;
     m_Emitter->Explode();
-}
-
-void ExplosionEmitterPartC::RestoreDefaults() {
-    Restore(0.25f, ColorRGBAf::kWhite);
-    Material = nullptr;
-    Velocity = {};
 }
 
 IMPLEMENT_SCRIPT(ExplosionTripleEmitterPart)

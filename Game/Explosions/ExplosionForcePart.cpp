@@ -56,8 +56,8 @@ void ExplosionForcePart::AttachHitEffect(Transform& target) const {
 }
 
 void ExplosionForcePart::RestoreDefaults() {
-    Radius = 50;
-    Power = 4000;
+    Radius = DefaultRadius;
+    Power = DefaultPower;
 }
 
 IMPLEMENT_SCRIPT(ExplosionForcePart)

@@ -9,7 +9,8 @@ public:
     float Power = 0;
     Ref<GameObject> HitEffect; ///< a copy clings to each body
     float HitEffectLifetime = 0;
-    EXPLOSION_PART_FIELDS(Radius, Power, HitEffect, HitEffectLifetime)
+    float DefaultRadius = 50, DefaultPower = 4000; ///< what RestoreDefaults writes
+    EXPLOSION_PART_FIELDS(Radius, Power, HitEffect, HitEffectLifetime, DefaultRadius, DefaultPower)
 
     void Explode() override;
     void RestoreDefaults() override;

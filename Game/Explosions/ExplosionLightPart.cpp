@@ -30,8 +30,8 @@ void ExplosionLightPart::Update() {
 }
 
 void ExplosionLightPart::RestoreDefaults() {
-    Color = ColorRGBAf::kWhite;
-    Intensity = 1;
+    Color = DefaultColor;
+    Intensity = DefaultIntensity;
 }
 
 IMPLEMENT_SCRIPT(ExplosionLightPart)

@@ -7,7 +7,9 @@
 class ExplosionLightPart : public ExplosionPart {
 public:
     float Intensity = 0;
-    EXPLOSION_PART_FIELDS(Intensity)
+    float DefaultIntensity = 1; ///< what RestoreDefaults writes, like the next
+    ColorRGBAf DefaultColor = ColorRGBAf::kWhite;
+    EXPLOSION_PART_FIELDS(Intensity, DefaultIntensity, DefaultColor)
 
     void Prepare() override;
     void Explode() override;

@@ -2,21 +2,6 @@
 
 #include "Runtime/Scripting/ImplementScript.h"
 
-namespace {
-
-/// From a tenth at the burst towards 1.
-float GetSizeCurve(float age) {
-    constexpr float kStart = 0.1f, kRate = 3;
-    return Lerp(kStart, 1.0f, 1 - 1 / (1 + age * kRate));
-}
-
-float GetCurveGrowth(float age) {
-    constexpr float kStep = 0.01f;
-    return (GetSizeCurve(age) / GetSizeCurve(age - kStep) - 1) / kStep;
-}
-
-} // namespace
-
 void ExplosionParticleEmitter::Awake() {
     m_Emitter = AddComponent<EllipsoidParticleEmitter>(*this);
     m_Renderer = AddComponent<ParticleRenderer>(*this);
@@ -35,6 +20,13 @@ void ExplosionParticleEmitter::Update() {
     ExplosionPart::Update();
     SetGrowth();
     m_Age += Time::GetDeltaTime();
+}
+
+/// Of a size that goes from CurveStart at the burst towards 1.
+float ExplosionParticleEmitter::GetCurveGrowth(float age) const {
+    constexpr float kStep = 0.01f;
+    const auto getSize = [&](float t) { return Lerp(CurveStart, 1.0f, 1 - 1 / (1 + t * CurveRate)); };
+    return (getSize(age) / getSize(age - kStep) - 1) / kStep;
 }
 
 /// The curve is so steep at first that its value at the start of a long frame would blow the particles up.
@@ -77,8 +69,8 @@ void ExplosionParticleEmitter::SetCustomColors(const ParticleAnimator::ColorAnim
 }
 
 void ExplosionParticleEmitter::RestoreDefaults() {
-    Size = 1;
-    Color = ColorRGBAf::kWhite;
+    Size = DefaultSize;
+    Color = DefaultColor;
 }
 
 IMPLEMENT_SCRIPT(ExplosionParticleEmitter)

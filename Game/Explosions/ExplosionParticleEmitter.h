@@ -20,14 +20,20 @@ public:
     float SizeMin = 1, SizeRandom = 0;
 
     float Damping = 0.1300004f;
-    float MaxParticleSize = 2;            ///< in widths of the view
-    bool UseSizeCurve = true;             ///< particles swell fast at first and then hardly at all
+    float MaxParticleSize = 2; ///< in widths of the view
+    bool UseSizeCurve = true;  ///< particles swell fast at first and then hardly at all
+    float CurveStart = 0.1f;   ///< their share of the full size at the burst
+    float CurveRate = 3;
     float SizeGrow = 20;                  ///< otherwise
     bool UseCustomColors = false;         ///< otherwise the colour fades
     ScriptArray<ColorRGBAf> CustomColors; ///< five, from birth to death
 
+    float DefaultSize = 1; ///< what RestoreDefaults writes, like the next
+    ColorRGBAf DefaultColor = ColorRGBAf::kWhite;
+
     EXPLOSION_PART_FIELDS(Material, RenderMode, ExplodeOnAwake, Count, EnergyRandom, StartRadius, Velocity, SizeMin,
-                          SizeRandom, Damping, MaxParticleSize, UseSizeCurve, SizeGrow, UseCustomColors, CustomColors)
+                          SizeRandom, Damping, MaxParticleSize, UseSizeCurve, CurveStart, CurveRate, SizeGrow,
+                          UseCustomColors, CustomColors, DefaultSize, DefaultColor)
 
     void SetCustomColors(const ParticleAnimator::ColorAnimation& colors);
 
@@ -42,6 +48,7 @@ public:
 private:
     ParticleAnimator::ColorAnimation GetColors() const;
     void EmitParticle();
+    float GetCurveGrowth(float age) const;
     void SetGrowth();
 
     Ref<ParticleEmitter> m_Emitter;

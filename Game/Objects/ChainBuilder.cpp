@@ -7,18 +7,25 @@
 constexpr float kLongestLink = 51.5f;
 constexpr int kMostLinks = 32; ///< wherever the ends may be
 
+void ChainBuilder::Start() {
+    if (AttachA) AttachA->SetParent(EndA->GetParent());
+    if (AttachB) AttachB->SetParent(EndB->GetParent());
+}
+
+void ChainBuilder::Rebuild() { Span({EndA->GetPosition(), EndB->GetPosition(), Upward}); }
+
 void ChainBuilder::Update() {
     if (GameState::IsReplayShown()) return;
     if (!GameState::AreThingsLive() || m_Links.empty()) {
         const Shape shape = {EndA->GetPosition(), EndB->GetPosition(), Upward};
-        if (shape != m_HeldShape) Rebuild(shape);
+        if (shape != m_HeldShape) Span(shape);
     } else if (const std::optional<Shape> shape = std::exchange(m_HeldShape, std::nullopt)) {
         LayOutLinks(*shape);
         for (const Ref<Rigidbody>& link : m_Links) link->SetIsKinematic(false);
     }
 }
 
-void ChainBuilder::Rebuild(const Shape& shape) {
+void ChainBuilder::Span(const Shape& shape) {
     m_HeldShape = shape;
     EndA->LookAt(*EndB);
     EndB->LookAt(*EndA);
