@@ -59,7 +59,7 @@ void SetTargetFrameRate(int framesPerSecond) { s_TargetFrameRate = framesPerSeco
 int GetTargetFrameRate() { return s_TargetFrameRate; }
 
 void PresentFrame(Window& window) {
-    CapturePendingScreenshot();
+    if (IsScreenshotRequested()) CapturePendingScreenshot();
     window.Present();
     GetGfxDevice().GetStats().ResetFrame();
 }

@@ -30,6 +30,5 @@ bool SaveScreenshot(const std::string& path) {
 
 void RequestScreenshot(const std::string& fileName) { GetPendingPath() = JoinPath(GetDocumentsPath(), fileName); }
 
-void CapturePendingScreenshot() {
-    if (!GetPendingPath().empty()) SaveScreenshot(std::exchange(GetPendingPath(), {}));
-}
+bool IsScreenshotRequested() { return !GetPendingPath().empty(); }
+void CapturePendingScreenshot() { SaveScreenshot(std::exchange(GetPendingPath(), {})); }

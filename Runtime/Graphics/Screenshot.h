@@ -8,5 +8,6 @@ bool SaveScreenshot(const std::string& path);
 
 /// Asks for the next frame that is shown, as a file in the user's documents. Of several requests the last one counts.
 void RequestScreenshot(const std::string& fileName);
-/// Right before a frame is shown: saves it when it was asked for.
+bool IsScreenshotRequested();
+/// Right before the frame is shown.
 void CapturePendingScreenshot();

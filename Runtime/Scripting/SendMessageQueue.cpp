@@ -17,7 +17,7 @@ constexpr int kMostMessagesInAFrame = 10'000;
 struct QueuedMessage {
     std::string objectName;
     std::string methodName;
-    std::string argument;
+    QueuedArgument argument;
 };
 
 struct SendMessageQueue {
@@ -40,20 +40,24 @@ SendMessageQueue& GetSendMessageQueue() {
 
 void Deliver(const QueuedMessage& message) {
     const Transform* transform = FindTransformByAbsolutePath(message.objectName);
+    const auto send = [&](const auto& argument) {
+        return SendMessageToGameObject(*transform->GetGameObject(), message.methodName, argument);
+    };
     if (!transform)
         ConsolePrintf("SendMessage: object %s not found!\n", message.objectName.c_str());
-    else if (!SendMessageToGameObject(*transform->GetGameObject(), message.methodName, message.argument))
+    else if (!std::visit(send, message.argument))
         ConsolePrintf("SendMessage: object %s does not have receiver for function %s!\n", message.objectName.c_str(),
                       message.methodName.c_str());
 }
 
 } // namespace
 
-void QueueSendMessage(std::string_view objectName, std::string_view methodName, std::string_view argument) {
-    if (std::vector<uint16_t> units; !UTF8ToUTF16String(argument, units)) argument = {};
+void QueueSendMessage(std::string_view objectName, std::string_view methodName, QueuedArgument argument) {
+    const std::string* text = std::get_if<std::string>(&argument);
+    if (std::vector<uint16_t> units; text && !UTF8ToUTF16String(*text, units)) argument = {};
     SendMessageQueue& queue = GetSendMessageQueue();
     std::scoped_lock lock(queue.mutex);
-    queue.messages.push_back({std::string(objectName), std::string(methodName), std::string(argument)});
+    queue.messages.push_back({std::string(objectName), std::string(methodName), std::move(argument)});
 }
 
 void DeliverQueuedMessages() {

@@ -2,10 +2,14 @@
 // next frame delivers after its late updates.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <variant>
+
+using QueuedArgument = std::variant<std::string, int, float>;
 
 /// Any thread may queue. The method is called on every script of the first active game object with that name or path.
-void QueueSendMessage(std::string_view objectName, std::string_view methodName, std::string_view argument);
+void QueueSendMessage(std::string_view objectName, std::string_view methodName, QueuedArgument argument = {});
 
 /// Calls the methods, in the order of queuing, and those that are queued meanwhile.
 void DeliverQueuedMessages();

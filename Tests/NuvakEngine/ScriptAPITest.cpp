@@ -1,6 +1,9 @@
+#include "Platform/Folders.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
+#include "Runtime/Utilities/File.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Engine/Actor.h"
+#include "Tests/TestScripts.h"
 
 #include <gmock/gmock.h>
 
@@ -9,6 +12,14 @@ using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 namespace {
+
+class Purse : public Script {
+public:
+    int Coins = 0;
+    float Weight = 0;
+    void TakeCoins(int coins) { Coins = coins; }
+    void TakeWeight(float weight) { Weight = weight; }
+};
 
 class ScriptAPI : public PlayerWithActors {
 protected:
@@ -24,6 +35,8 @@ objects:
 };
 
 } // namespace
+
+IMPLEMENT_SCRIPT(Purse, CalledByName<&Purse::TakeCoins>, CalledByName<&Purse::TakeWeight>)
 
 TEST_F(ScriptAPI, FindsMakesAndDescribesObjects) {
     EXPECT_EQ(Script::FindGameObjectWithTag("Trap"), Script::Find("Pit"));
@@ -86,6 +99,27 @@ TEST_F(ScriptAPI, QueuedMessagesArriveAfterTheUpdatesAndNeverHoldTheFrame) {
     EXPECT_TRUE(RunFrames(1));
     parts.clear();
     RunFrames(1);
+}
+
+TEST_F(ScriptAPI, QueuedNumbersStayNumbers) {
+    RegisterTestScripts<Purse>();
+    const Ref<Purse> purse = Script::AddComponent<Purse>(Script::Find("Pit"));
+    QueueSendMessage("Pit", "TakeCoins", 7);
+    QueueSendMessage("Pit", "TakeWeight", 2.5f);
+    RunFrames(1);
+    EXPECT_EQ(purse->Coins, 7);
+    EXPECT_EQ(purse->Weight, 2.5f);
+}
+
+TEST_F(ScriptAPI, AScreenshotIsTheNextFrameShownUnderTheLastName) {
+    Application::CaptureScreenshot("First.png");
+    Application::CaptureScreenshot("Second.png");
+    RunFrames(2);
+    EXPECT_FALSE(IsRegularFile(GetDocumentsPath() + "/First.png"));
+    std::string file;
+    ASSERT_TRUE(ReadWholeFileToString(file, GetDocumentsPath() + "/Second.png"));
+    constexpr size_t kColourType = 25, kWithoutAlpha = 2;
+    EXPECT_EQ(file.at(kColourType), kWithoutAlpha);
 }
 
 TEST_F(ScriptAPI, ADrivenRunDrawsTheSameRandomNumbers) {
