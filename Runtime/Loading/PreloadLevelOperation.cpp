@@ -32,6 +32,7 @@ void PreloadLevelOperation::Advance(LoadingThread& thread, const LoadingHooks& h
         break;
     case kSharedAssets:
         if (!GetPersistentManager()->IntegratePendingObjects(seconds)) break;
+        if (m_LevelPath.empty()) return SetProgress(1);
         m_Stage = kLevel;
         thread.Begin([this] { ReadLevel(); });
         break;

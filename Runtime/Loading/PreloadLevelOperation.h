@@ -41,7 +41,7 @@ struct LevelPaths {
     explicit LevelPaths(std::string_view name);
 
     int index = -1;
-    std::string level, sharedAssets;
+    std::string level, sharedAssets; ///< with an empty `level` only its assets are loaded
 };
 
 /// Whether an open asset bundle has a level of the name.

@@ -139,6 +139,18 @@ TEST_F(LevelLoading, InTheBackgroundFramesGoOnAndOneCoroutineWaits) {
     EXPECT_THAT(TakeTrace(), Not(HasSubstr("never"))) << "it ended with its level";
 }
 
+TEST_F(LevelLoading, TheAssetsOfALevelCanComeBeforeIt) {
+    StartPlayer(kLevels);
+    LevelPaths paths(1);
+    paths.level.clear();
+    const auto load = GetPreloadManager().QueueLevelLoad(paths, kLoadSingle, false);
+    RunFrames(2);
+    EXPECT_TRUE(load->IsDone());
+    EXPECT_TRUE(IsInMemory("Sand"));
+    EXPECT_TRUE(Script::Find("Guest"));
+    EXPECT_EQ(Application::GetLoadedLevelName(), "First");
+}
+
 TEST_F(LevelLoading, AnImmediateLoadTakesThoseThatWaitAlongByPriority) {
     StartPlayer(kLevels);
     Application::LoadLevel("Extra", {.additive = true, .inBackground = true});
