@@ -29,6 +29,7 @@
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Shader.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
@@ -199,16 +200,21 @@ void Player::Handle(const WindowSizeEvent& event) {
 void Player::Handle(const ExposeEvent&) { m_IsPictureLost = true; }
 
 void Player::Handle(const PauseEvent&) {
+    ConsoleTrace("-> applicationDidResignActive()\n");
     if (GetManager<PlayerSettings>()->GetRunInBackground()) return;
     m_IsUserAway = true;
     ShellSetPaused(true);
 }
 
 void Player::Handle(const ResumeEvent&) {
+    ConsoleTrace("-> applicationDidBecomeActive()\n");
     if (std::exchange(m_IsUserAway, false)) ShellSetPaused(false);
 }
 
-void Player::Handle(const QuitEvent&) { m_IsClosed = true; }
+void Player::Handle(const QuitEvent&) {
+    ConsoleTrace("-> applicationWillTerminate()\n");
+    m_IsClosed = true;
+}
 
 /// The orientation that suits the device, or else the window's shape, and is allowed; unknown when there is none.
 static ScreenOrientation ChooseAutomaticOrientation(const ScreenManager& screen) {
