@@ -4,8 +4,8 @@
 #include "NuvakEngine/Physics.h"
 
 /// The camera of a ride. It backs away until a bike stands, flies to it, makes the ride live, and then trails the
-/// rider, on his bike or off it: the faster he is, the further it falls behind and looks ahead. The game is silent
-/// until its first flight.
+/// rider, on his bike or off it: the faster he is, the further it falls behind and looks ahead. The wind is heard
+/// from its first flight on.
 class FollowCamera : public Script {
 public:
     float BackOffDistance = 0;       ///< how far from the track it waits

@@ -6,6 +6,7 @@
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Objects/ThingSounds.h"
 #include "Game/Support/HasPassed.h"
+#include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -139,7 +140,10 @@ void LinearLimitJointSound::StopAt(float height) {
 }
 
 void LinearLimitJointSound::TurnAround() {
-    if (m_GoesDown) PlayThingSound(*this, ImpactClip);
+    if (m_GoesDown)
+        PlayThingSound(*this, ImpactClip);
+    else
+        GetComponent<AudioSource>()->Stop(); // it is up before its rise has been heard out
     m_PauseStart = Time::GetTime();
     m_GoesDown = !m_GoesDown;
 }
