@@ -12,6 +12,11 @@ ReplaySoundEvent ReplayAudioSource::Sample() {
             .Pitch = source.GetPitch()};
 }
 
+void ReplayAudioSource::Rewind() {
+    ReplaySoundSampler::Rewind();
+    m_Subject->Stop();
+}
+
 void ReplayAudioSource::Show(const ReplaySoundEvent& sound) {
     AudioSource& source = *m_Subject;
     if (!sound.Playing) {

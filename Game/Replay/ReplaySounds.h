@@ -24,6 +24,11 @@ struct ReplaySoundEvent {
 
 /// For a source that goes from clip to clip, such as an engine.
 class ReplayAudioSource : public ReplaySoundSampler<ReplaySoundEvent> {
+public:
+    /// A loop that still plays is to begin where it was then.
+    void Rewind() override;
+
+private:
     ReplaySoundEvent Sample() override;
     void Show(const ReplaySoundEvent& sound) override;
 };

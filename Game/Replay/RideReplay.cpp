@@ -36,7 +36,9 @@ void EquipThing(GameObject& thing) {
 }
 
 void EquipScene() {
-    Script::AddComponent<ReplayTransform>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag));
+    const Ref<GameObject> camera = Script::FindGameObjectWithTag(GameTexts::kMainCameraTag);
+    Script::AddComponent<ReplayTransform>(camera);
+    Script::AddComponent<ReplayAudioSource>(camera); // the wind
     for (const Ref<EditableObject>& thing : Things::FindAll()) EquipThing(thing->GetGameObject());
 }
 

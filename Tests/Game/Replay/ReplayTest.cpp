@@ -104,7 +104,7 @@ protected:
         }
     }
 
-    /// Over thirds of a second: loops aren't in the same phase.
+    /// Over thirds of a second: knocks differ by their Doppler shift.
     static void ExpectAsLoud(const Film& ride, const Film& replay) {
         constexpr size_t kFrames = 10, kStarterFrames = 30; // the starter began before the recording
         for (size_t first = kStarterFrames; first + kFrames < ride.size(); first += kFrames) {
@@ -113,7 +113,7 @@ protected:
                 before += ride[frame].loudness;
                 again += replay.at(frame).loudness;
             }
-            EXPECT_NEAR(again / before, 1, 0.35f) << "From frame " << first;
+            EXPECT_NEAR(again / before, 1, 0.15f) << "From frame " << first;
         }
     }
 
