@@ -1,6 +1,7 @@
 #include "Runtime/Camera/Flare.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Camera/CameraSpace.h"
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Camera/RenderSettings.h"
 
@@ -45,27 +46,23 @@ void Flare::Draw(const Vector3f& source, float brightness, const ColorRGBAf& lig
     const Vector2f fromMiddle = {source.x, source.y};
     const Vector2f line = fromMiddle.LengthSquared() > 1e-5f ? fromMiddle / fromMiddle.Length() : Vector2f{1, 0};
 
-    const auto count = static_cast<int>(m_Elements.size());
-    DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
-    auto* next =
-        static_cast<ColoredVertex*>(buffer.GetChunk(ColoredVertex::kChannels, 4 * count, 0, kChunkQuads).vertices);
-    if (!next) return;
-    for (const FlareElement& element : m_Elements) {
-        const float extent = element.m_Size * 0.01f * source.z * (element.m_Zoom ? brightness : 1);
-        const Vector2f corner = (element.m_Rotate ? line * 1.4f : Vector2f::kOne) * extent;
-        const Vector2f center = fromMiddle * (1 - element.m_Position);
-        const ColorRGBA32 color = GetColor(element, brightness, lightColor);
-        const Rectf image = GetImageRect(element.m_ImageIndex);
-        const auto add = [&](float x, float y, float u, float fromTop) {
-            *next++ = {{center.x + x, center.y + y, source.z}, color, {u, 1 - fromTop}};
-        };
-        add(-corner.x, -corner.y, image.MaxX(), image.y);
-        add(corner.y, -corner.x, image.x, image.y);
-        add(corner.x, corner.y, image.x, image.MaxY());
-        add(-corner.y, corner.x, image.MaxX(), image.MaxY());
-    }
-    buffer.ReleaseChunk(4 * count, 0);
-    buffer.DrawChunk(channels, 2 * count);
+    const auto write = [&](ColoredVertex* next) {
+        for (const FlareElement& element : m_Elements) {
+            const float extent = element.m_Size * 0.01f * source.z * (element.m_Zoom ? brightness : 1);
+            const Vector2f corner = (element.m_Rotate ? line * 1.4f : Vector2f::kOne) * extent;
+            const Vector2f center = fromMiddle * (1 - element.m_Position);
+            const ColorRGBA32 color = GetColor(element, brightness, lightColor);
+            const Rectf image = GetImageRect(element.m_ImageIndex);
+            const auto add = [&](float x, float y, float u, float fromTop) {
+                *next++ = {{center.x + x, center.y + y, source.z}, color, {u, 1 - fromTop}};
+            };
+            add(-corner.x, -corner.y, image.MaxX(), image.y);
+            add(corner.y, -corner.x, image.x, image.y);
+            add(corner.x, corner.y, image.x, image.MaxY());
+            add(-corner.y, corner.x, image.MaxX(), image.MaxY());
+        }
+    };
+    DrawInCameraSpace<ColoredVertex>(kChunkQuads, 4 * m_Elements.size(), 2 * m_Elements.size(), channels, write);
 }
 
 template <class TransferFunction> void FlareElement::Transfer(TransferFunction& transfer) {

@@ -26,7 +26,7 @@ public:
     /// Where a picture lies in the texture, from 0 to 1 and from the top left, without the outer half of its border.
     Rectf GetImageRect(uint32_t imageIndex) const;
 
-    /// With the pass that the caller has set, and the identity as the view. `source` is in the camera's view space.
+    /// With the pass that the caller has set. `source` is in the camera's view space.
     void Draw(const Vector3f& source, float brightness, const ColorRGBAf& lightColor,
               const VertexChannelBindings& channels) const;
 

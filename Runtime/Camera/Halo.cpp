@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/Camera.h"
+#include "Runtime/Camera/CameraSpace.h"
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Camera/InternalMaterial.h"
 #include "Runtime/Camera/Light.h"
@@ -11,7 +12,7 @@
 namespace {
 
 constexpr int kHaloQueue = 3000;
-constexpr int kVerticesPerHalo = 21, kTrianglesPerHalo = 19;
+constexpr size_t kVerticesPerHalo = 21, kTrianglesPerHalo = 19;
 
 /// Not a level's: hidden components stay while levels change.
 List<HaloRecord>& GetComponentHalos() {
@@ -73,7 +74,7 @@ void HaloManager::Awake(AwakeMode mode) {
 }
 
 /// Those of lights are worked out anew, so they follow every change of theirs.
-void HaloManager::GatherHalos() {
+void HaloManager::GatherHalos(const Camera& camera) {
     m_Halos.clear();
     const float strength = GetRenderSettings().GetHaloStrength();
     for (const Light* light : GetLightList()) {
@@ -83,32 +84,25 @@ void HaloManager::GatherHalos() {
     }
     for (const HaloRecord& halo : GetComponentHalos()) m_Halos.push_back(halo);
     m_Halos.resize(std::min(m_Halos.size(), kMaxHalos));
+
+    const Matrix4x4f view = camera.GetViewMatrix();
+    for (HaloRecord& halo : m_Halos) halo.position = TransformPoint3x4(view, halo.position);
+    std::erase_if(m_Halos, [&](const HaloRecord& halo) {
+        return !(halo.size > 0 && -halo.position.z >= halo.size && halo.layerMask & camera.GetCullingMask());
+    });
 }
 
 void HaloManager::Render(const Camera& camera) {
     static constinit InternalMaterial haloMaterial("Internal-Halo.shader");
-    GatherHalos();
-    if (m_Halos.empty()) return;
-    const VertexChannelBindings* channels = haloMaterial.SetPass();
-    DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
-    const VertexChunk chunk = buffer.GetChunk(
-        ColoredVertex::kChannels, kVerticesPerHalo * static_cast<int>(m_Halos.size()), 0, kChunkTriangleStrip);
-    if (!channels || !chunk) return;
-
-    const Matrix4x4f view = camera.GetViewMatrix();
-    auto* next = static_cast<ColoredVertex*>(chunk.vertices);
-    int count = 0;
-    for (const auto& [position, color, size, layerMask] : m_Halos) {
-        const Vector3f center = TransformPoint3x4(view, position);
-        if (!(size > 0 && -center.z >= size && layerMask & camera.GetCullingMask())) continue;
-        next = WriteFan(next, center, size, FadeNearCamera(color, -center.z, size));
-        ++count;
-    }
-    buffer.ReleaseChunk(kVerticesPerHalo * count, 0);
-
-    const DeviceMatrixScope matrices;
-    GetGfxDevice().SetViewMatrix({});
-    buffer.DrawChunk(*channels, kTrianglesPerHalo * count);
+    GatherHalos(camera);
+    const VertexChannelBindings* channels = m_Halos.empty() ? nullptr : haloMaterial.SetPass();
+    if (!channels) return;
+    const auto write = [&](ColoredVertex* next) {
+        for (const auto& [center, color, size, layerMask] : m_Halos)
+            next = WriteFan(next, center, size, FadeNearCamera(color, -center.z, size));
+    };
+    DrawInCameraSpace<ColoredVertex>(kChunkTriangleStrip, kVerticesPerHalo * m_Halos.size(),
+                                     kTrianglesPerHalo * m_Halos.size(), *channels, write);
 }
 
 template <class TransferFunction> void Halo::Transfer(TransferFunction& transfer) {

@@ -50,8 +50,9 @@ public:
     void Awake(AwakeMode mode) override;
 
 private:
-    void GatherHalos();
+    /// Those that the camera shows, with their positions in its space.
+    void GatherHalos(const Camera& camera);
     void Render(const Camera& camera) override;
 
-    std::vector<HaloRecord> m_Halos; // only for its memory
+    std::vector<HaloRecord> m_Halos; // of the camera that is drawn
 };

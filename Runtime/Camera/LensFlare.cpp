@@ -3,7 +3,6 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/Camera.h"
-#include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Camera/InternalMaterial.h"
 #include "Runtime/Camera/Light.h"
 #include "Runtime/Camera/RenderSettings.h"
@@ -109,8 +108,6 @@ void FlareLayer::RenderFlares(const Camera& camera) {
     UpdateVisibility(camera);
     if (m_Shown.empty()) return;
 
-    const DeviceMatrixScope matrices;
-    GetGfxDevice().SetViewMatrix({});
     const VertexChannelBindings* channels = nullptr;
     const Texture* texture = nullptr;
     for (const auto& [record, visibility] : m_Shown) {

@@ -1,9 +1,9 @@
 // A row of points as a band that faces the camera. Its texture runs along it once.
 #pragma once
 
+#include "Runtime/Camera/CameraSpace.h"
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Math/AABB.h"
-#include "Runtime/Particles/CameraSpace.h"
 
 struct StripWidths {
     float start = 1, end = 1;
@@ -13,6 +13,15 @@ struct StripWidths {
         return {points.center, points.extent + Vector3f::kOne * (std::max(std::abs(start), std::abs(end)) / 2)};
     }
 };
+
+/// From a point of a line to the edge of a band around that line which faces the eye. Zero where the line points at the
+/// eye or has no direction.
+inline Vector3f StripSideVector(const Vector3f& point, const Vector3f& direction, float halfWidth) {
+    Vector3f side = Cross(point, direction);
+    side.z = 0;
+    const float length = side.Length();
+    return length > 0 ? side * (halfWidth / length) : Vector3f::kZero;
+}
 
 /// Writes two vertices for each of at least two points. `getPoint` takes an index and answers in the camera's space;
 /// `getColor` takes the way along the band, from 0 to 1.
@@ -39,7 +48,8 @@ void DrawCameraFacingStrip(size_t count, const auto& getPoint, StripWidths width
     if (count < 2) return;
     const Matrix4x4f view = GetGfxDevice().GetViewMatrix();
     const auto getPointInView = [&](size_t i) { return TransformPoint3x4(view, getPoint(i)); };
-    DrawInCameraSpace<ColoredVertex>(kChunkTriangleStrip, count * 2, channels, [&](ColoredVertex* vertices) {
+    const auto write = [&](ColoredVertex* vertices) {
         BuildCameraFacingStrip(count, getPointInView, widths, getColor, vertices);
-    });
+    };
+    DrawInCameraSpace<ColoredVertex>(kChunkTriangleStrip, count * 2, count * 2 - 2, channels, write);
 }

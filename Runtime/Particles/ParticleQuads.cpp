@@ -1,6 +1,6 @@
 #include "Runtime/Particles/ParticleQuads.h"
 
-#include "Runtime/Particles/CameraSpace.h"
+#include "Runtime/Particles/CameraFacingStrip.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Camera/Camera.h"
-#include "Runtime/Particles/CameraSpace.h"
+#include "Runtime/Camera/CameraSpace.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 
 void ParticleRenderer::ParticlesChanged(bool areAnyLeft) {
@@ -63,9 +63,8 @@ void ParticleRenderer::Render(int, const VertexChannelBindings& channels) {
     ParticleArray& particles = emitter->GetParticles();
     const ParticleView view = GetView();
     if (m_Style.mode == ParticleRenderMode::SortedBillboard) SortFarToNear(particles, view.toCamera);
-    DrawInCameraSpace<ParticleVertex>(kChunkQuads, particles.size() * 4, channels, [&](ParticleVertex* vertices) {
-        BuildParticleQuads(particles, m_Style, view, vertices);
-    });
+    const auto write = [&](ParticleVertex* vertices) { BuildParticleQuads(particles, m_Style, view, vertices); };
+    DrawInCameraSpace<ParticleVertex>(kChunkQuads, particles.size() * 4, particles.size() * 2, channels, write);
 }
 
 void ParticleRenderer::CheckConsistency() {
