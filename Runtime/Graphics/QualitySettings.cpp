@@ -108,12 +108,11 @@ template <class TransferFunction> void QualitySetting::Transfer(TransferFunction
 
 template <class TransferFunction> void QualitySettings::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    // Files name the first level for each kind of machine.
-    int otherLevel = 3;
     transfer.Transfer(m_DesktopLevel, "m_DefaultStandaloneQuality");
-    transfer.Transfer(otherLevel, "m_DefaultWebPlayerQuality");
-    transfer.Transfer(m_CurrentLevel, "m_DefaultMobileQuality");
-    transfer.Transfer(otherLevel, "m_EditorQuality");
+    transfer.Transfer(m_WebPlayerLevel, "m_DefaultWebPlayerQuality");
+    transfer.Transfer(m_PhoneLevel, "m_DefaultMobileQuality");
+    transfer.Transfer(m_CurrentLevel, "m_EditorQuality");
+    if constexpr (TransferFunction::kIsReading) m_CurrentLevel = m_PhoneLevel;
     for (size_t i = 0; i < m_Levels.size(); ++i) transfer.Transfer(m_Levels[i], kLevelNames[i]);
 }
 

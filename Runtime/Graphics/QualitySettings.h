@@ -64,6 +64,6 @@ private:
     void ApplyCurrentLevel() const;
 
     std::array<QualitySetting, kLevelCount> m_Levels;
-    int m_CurrentLevel = 2;
-    int m_DesktopLevel = 3;
+    int m_DesktopLevel = 3, m_WebPlayerLevel = 3, m_PhoneLevel = 2; // the first one on each kind of machine
+    int m_CurrentLevel = m_PhoneLevel;
 };

@@ -1,6 +1,7 @@
 #include "Runtime/Graphics/QualitySettings.h"
 
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/BaseClasses/TransferUtility.h"
 
 #include <gtest/gtest.h>
 
@@ -25,6 +26,18 @@ TEST(QualitySettings, RemembersTheChosenLevel) {
     EXPECT_EQ(settings.GetCurrentLevel(), 5);
     PlayerPrefs::SetInt("NuvakGraphicsQuality", -7);
     EXPECT_EQ(chosenLevel(), 0);
+    PlayerPrefs::SetInt("NuvakGraphicsQuality", 2);
+}
+
+TEST(QualitySettings, KeepsTheFirstLevelsThatAFileNames) {
+    QualitySettings settings;
+    std::vector<std::byte> bytes = WriteObjectToBuffer(settings);
+    for (size_t i = 0; const int level : {4, 1, 0, 3}) bytes[i++ * sizeof(int)] = std::byte(level);
+    ReadObjectFromBuffer(settings, bytes);
+    EXPECT_EQ(settings.GetCurrentLevel(), 0);
+    settings.SetCurrentLevel(2);
+    bytes[3 * sizeof(int)] = std::byte(2); // the one that changes
+    EXPECT_EQ(WriteObjectToBuffer(settings), bytes);
     PlayerPrefs::SetInt("NuvakGraphicsQuality", 2);
 }
 
