@@ -17,10 +17,9 @@ void CharacterController::SetHeight(float height) {
 
 void CharacterController::Reset() {
     Super::Reset();
-    AABB bounds;
-    const bool isDrawn = GetGameObject() && CalculateLocalAABB(*GetGameObject(), bounds);
-    m_Radius = isDrawn ? std::max(bounds.GetMax().x, bounds.GetMax().z) : 0.5f;
-    m_Height = isDrawn ? 2 * bounds.GetMax().y : 2;
+    const Vector3f reach = GetBoundsToFit(*this, {{}, {0.5f, 1, 0.5f}}).GetMax();
+    m_Radius = std::max(reach.x, reach.z);
+    m_Height = 2 * reach.y;
 }
 
 std::optional<ShapeGeometry> CharacterController::MakeGeometry(const Transform& transform) {

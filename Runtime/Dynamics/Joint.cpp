@@ -10,8 +10,7 @@ namespace Nuvak {
 
 void Joint::ResetToDefaults() {
     Super::ResetToDefaults();
-    AABB bounds;
-    if (GetGameObject() && CalculateLocalAABB(*GetGameObject(), bounds)) m_Anchor = {0, bounds.GetMax().y, 0};
+    m_Anchor = {0, GetBoundsToFit(*this, {}).GetMax().y, 0};
 }
 
 void Joint::CheckConsistency() {

@@ -9,12 +9,8 @@ namespace {
 /// A box around something flat is a thin plate.
 constexpr float kLeastHalfExtent = 0.005f;
 
-/// The box that a collider is fitted to: a cube of size 1 when nothing is drawn.
-AABB GetBoundsToFit(const Collider& collider) {
-    AABB bounds;
-    const Nuvak::GameObject* gameObject = collider.GetGameObject();
-    return gameObject && CalculateLocalAABB(*gameObject, bounds) ? bounds : AABB{{}, Vector3f::kOne / 2};
-}
+/// What a collider has when nothing is drawn beside it.
+constexpr AABB kUnitCube = {{}, {0.5f, 0.5f, 0.5f}};
 
 } // namespace
 
@@ -32,7 +28,7 @@ void BoxCollider::SetCenter(const Vector3f& center) {
 
 void BoxCollider::Reset() {
     Super::Reset();
-    const AABB bounds = GetBoundsToFit(*this);
+    const AABB bounds = GetBoundsToFit(*this, kUnitCube);
     m_Size = bounds.extent * 2;
     m_Center = bounds.center;
 }
@@ -61,7 +57,7 @@ void SphereCollider::SetCenter(const Vector3f& center) {
 
 void SphereCollider::Reset() {
     Super::Reset();
-    const AABB bounds = GetBoundsToFit(*this);
+    const AABB bounds = GetBoundsToFit(*this, kUnitCube);
     m_Radius = std::max({bounds.extent.x, bounds.extent.y, bounds.extent.z});
     m_Center = bounds.center;
 }
@@ -120,7 +116,7 @@ void CapsuleCollider::SetCenter(const Vector3f& center) {
 
 void CapsuleCollider::Reset() {
     Super::Reset();
-    const AABB bounds = GetBoundsToFit(*this);
+    const AABB bounds = GetBoundsToFit(*this, kUnitCube);
     m_Radius = std::max(bounds.extent.x, bounds.extent.z);
     m_Height = bounds.extent.y * 2;
     m_Center = bounds.center;

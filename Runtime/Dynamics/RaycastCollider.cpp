@@ -17,8 +17,7 @@ void RaycastCollider::SetCenter(const Vector3f& center) {
 
 void RaycastCollider::Reset() {
     Super::Reset();
-    AABB bounds;
-    if (!GetGameObject() || !CalculateLocalAABB(*GetGameObject(), bounds)) bounds = {{}, Vector3f::kOne};
+    const AABB bounds = GetBoundsToFit(*this, {{}, Vector3f::kOne});
     SetLength(bounds.extent.y);
     SetCenter(bounds.center);
 }

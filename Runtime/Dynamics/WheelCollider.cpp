@@ -27,8 +27,7 @@ float WheelCollider::GetSpin() const { return GetPhysicsScene().GetWheelSpin(Get
 
 void WheelCollider::Reset() {
     Super::Reset();
-    AABB bounds;
-    if (!GetGameObject() || !CalculateLocalAABB(*GetGameObject(), bounds)) bounds = {{}, Vector3f::kOne};
+    const AABB bounds = GetBoundsToFit(*this, {{}, Vector3f::kOne});
     m_Center = bounds.center;
     m_Radius = bounds.extent.y;
     m_SuspensionDistance = bounds.extent.y * 0.1f;

@@ -14,3 +14,9 @@ bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box) {
     box = mesh ? mesh->GetBounds() : AABB{};
     return mesh != nullptr;
 }
+
+AABB GetBoundsToFit(const Nuvak::Component& component, const AABB& otherwise) {
+    AABB bounds;
+    const Nuvak::GameObject* gameObject = component.GetGameObject();
+    return gameObject && CalculateLocalAABB(*gameObject, bounds) ? bounds : otherwise;
+}

@@ -6,3 +6,6 @@
 /// The box around what an object shows, in its own space: that of its renderer while this draws, else that of its
 /// mesh. False, and an empty box, when it has neither.
 bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box);
+
+/// The same for the object that a new component is to fit, or `otherwise` when there is nothing.
+AABB GetBoundsToFit(const Nuvak::Component& component, const AABB& otherwise);
