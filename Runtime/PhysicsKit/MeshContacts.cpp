@@ -188,7 +188,7 @@ void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& rou
             continue;
         const bool isInFront = IsInFront(triangle, middle);
         Add({middle - triangle.normal * height, isInFront ? triangle.normal : -triangle.normal,
-             (isInFront ? height : -height) - round.radius, triangle.sourceIndex, true, height < 0});
+             (isInFront ? height : -height) - round.radius, true, height < 0});
     }
 }
 
@@ -222,7 +222,7 @@ void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& ro
             if (distance > round.radius || distance < kTolerance * round.radius) continue;
             const btVector3 direction = out / distance;
             if (direction.dot(edge.inward) > kTolerance || direction.dot(edge.neighborInward) > kTolerance) continue;
-            Add({point, direction, distance - round.radius, triangle.sourceIndex});
+            Add({point, direction, distance - round.radius});
         }
     }
 }
@@ -234,8 +234,7 @@ void MeshContactFinder::TouchCorners(const MeshTriangle& triangle, const Round& 
         const btVector3 out = ClosestOnLine(round.ends[0], round.ends[1], point) - point;
         const float distance = out.length();
         if (distance > round.radius || distance < kTolerance * round.radius) continue;
-        if (FallsAway(*m_Mesh, triangle, i, out / distance))
-            Add({point, out / distance, distance - round.radius, triangle.sourceIndex});
+        if (FallsAway(*m_Mesh, triangle, i, out / distance)) Add({point, out / distance, distance - round.radius});
     }
 }
 
@@ -313,7 +312,7 @@ void MeshContactFinder::TouchEdgeToEdge(const MeshTriangle& triangle, const Sepa
         m_Solid.corners, {}, [&](const btVector3& point) { return separation.edgeNormal.dot(point); });
     const btVector3 reach = separation.solidEdge * (2 * (m_SolidMiddle - corner).length());
     const float place = ClosestApproach(start, end, corner - reach, corner + reach);
-    Add({start.lerp(end, place), separation.edgeNormal, separation.distance, triangle.sourceIndex});
+    Add({start.lerp(end, place), separation.edgeNormal, separation.distance});
 }
 
 /// At the corners of the triangle's part that lies under the face.
@@ -329,8 +328,7 @@ void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const Conve
         const btVector3 across = face.normal.cross(next - corner);
         ClipPolygon(across.dot(faceMiddle - corner) < 0 ? -across : across, corner);
     }
-    for (const btVector3& point : m_Polygon)
-        Add({point, -face.normal, face.normal.dot(point) - face.offset, triangle.sourceIndex});
+    for (const btVector3& point : m_Polygon) Add({point, -face.normal, face.normal.dot(point) - face.offset});
 }
 
 /// At the corners of the solid's lowest face, as far as it stands over the triangle.
@@ -342,7 +340,7 @@ void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const bt
     for (int i = 0; i < 3; ++i) ClipPolygon(triangle.edges[i].inward, triangle.corners[i]);
     for (const btVector3& point : m_Polygon) {
         const float height = normal.dot(point - triangle.corners[0]);
-        Add({point - normal * height, normal, height, triangle.sourceIndex, true});
+        Add({point - normal * height, normal, height, true});
     }
 }
 

@@ -23,7 +23,6 @@ struct MeshContact {
     btVector3 point;    ///< on the mesh
     btVector3 normal;   ///< from the mesh towards the shape
     float distance = 0; ///< negative for an overlap
-    uint32_t triangle = 0;
     bool isOnFace = false;
     bool isInside = false; ///< the shape's middle is behind the face
 };

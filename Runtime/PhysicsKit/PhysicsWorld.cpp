@@ -40,6 +40,25 @@ btVector3 LimitLength(const btVector3& v, float length) {
     return length2 > length * length ? v * (length / std::sqrt(length2)) : v;
 }
 
+/// Whether the solver starts to hold the two apart in this step: also a little before they meet.
+bool Arrive(const btPersistentManifold& manifold, float touchDistance, float seconds) {
+    const btRigidBody &body0 = *btRigidBody::upcast(manifold.getBody0()),
+                      &body1 = *btRigidBody::upcast(manifold.getBody1());
+    for (int i = 0; i < manifold.getNumContacts(); ++i) {
+        const btManifoldPoint& point = manifold.getContactPoint(i);
+        if (point.m_distance1 <= touchDistance) return true;
+        const btVector3 where = point.m_positionWorldOnB;
+        const btVector3 velocity = body0.getVelocityInLocalPoint(where - body0.getCenterOfMassPosition()) -
+                                   body1.getVelocityInLocalPoint(where - body1.getCenterOfMassPosition());
+        if (point.m_distance1 + velocity.dot(point.m_normalWorldOnB) * seconds <= touchDistance) return true;
+    }
+    return false;
+}
+
+template <class T> std::span<T> AsSpan(btAlignedObjectArray<T>& array) {
+    return {array.size() > 0 ? &array[0] : nullptr, static_cast<size_t>(array.size())};
+}
+
 /// Whether it had to.
 template <class Element, class GetKey> bool SortUnlessSorted(std::span<Element> elements, GetKey getKey) {
     if (std::ranges::is_sorted(elements, {}, getKey)) return false;
@@ -79,15 +98,13 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
 /// The solver's result depends on the order of its work, and Bullet shuffles its lists whenever something leaves the
 /// world. In this order the same things move alike, whatever has come and gone before.
 void PhysicsWorld::RestoreOrder() {
-    const std::span objects(m_collisionObjects.size() > 0 ? &m_collisionObjects[0] : nullptr,
-                            m_collisionObjects.size());
-    const std::span joints(m_constraints.size() > 0 ? &m_constraints[0] : nullptr, m_constraints.size());
+    const std::span objects = AsSpan(m_collisionObjects);
     const std::span manifolds(dispatcher.getInternalManifoldPointer(), dispatcher.getNumManifolds());
     if (SortUnlessSorted(objects, [](const btCollisionObject* object) {
             return std::pair(ActorOf(*object).id.index, object->getBroadphaseHandle()->m_uniqueId);
         }))
         for (size_t i = 0; i < objects.size(); ++i) objects[i]->setWorldArrayIndex(static_cast<int>(i));
-    SortUnlessSorted(joints, [](const btTypedConstraint* joint) {
+    SortUnlessSorted(AsSpan(m_constraints), [](const btTypedConstraint* joint) {
         return std::pair(joint->getRigidBodyA().getWorldArrayIndex(), joint->getRigidBodyB().getWorldArrayIndex());
     });
     if (SortUnlessSorted(manifolds, [](const btPersistentManifold* manifold) {
@@ -212,22 +229,7 @@ void PhysicsWorld::SeeContact(const btPersistentManifold& manifold, float touchD
 
     auto* touch = m_Contacts.See(first->id, second->id);
     if (!touch) {
-        // A touch begins when the solver starts to hold the two apart: also a little before they meet.
-        bool arrives = false;
-        for (int i = 0; i < manifold.getNumContacts() && !arrives; ++i) {
-            const btManifoldPoint& point = manifold.getContactPoint(i);
-            float distance = point.m_distance1;
-            if (distance > touchDistance) {
-                const btRigidBody &body0 = *btRigidBody::upcast(manifold.getBody0()),
-                                  &body1 = *btRigidBody::upcast(manifold.getBody1());
-                const btVector3 where = point.m_positionWorldOnB;
-                const btVector3 velocity = body0.getVelocityInLocalPoint(where - body0.getCenterOfMassPosition()) -
-                                           body1.getVelocityInLocalPoint(where - body1.getCenterOfMassPosition());
-                distance += velocity.dot(point.m_normalWorldOnB) * seconds;
-            }
-            arrives = distance <= touchDistance;
-        }
-        if (!arrives) return;
+        if (!Arrive(manifold, touchDistance, seconds)) return;
         touch = &m_Contacts.Begin(first->id, second->id);
     }
     // Each time: a body may have left the world and come back since the last step.
