@@ -62,7 +62,7 @@ std::array<std::set<int>, kClassIDBound> BuildRequirements() {
     return required;
 }
 
-std::string Quote(std::string_view text) { return "'" + std::string(text) + "'"; }
+std::string Quote(std::string_view text) { return '\'' + std::string(text) + '\''; }
 
 /// False, and a message naming what could be added instead, for an abstract class.
 bool CheckRequiredComponentClass(const GameObject& gameObject, int classID, std::string& error) {
