@@ -2,15 +2,15 @@
 
 #include "Runtime/Scripting/ScriptClass.h"
 
-// Every script class of the game has a line here. In a function, `class Door` would name a local class.
+// Every script class of the game has a line here, by name. In a function, `class Door` would name a local class.
 // clang-format off
 using GameScripts = ScriptList<
     class AdBannerController,
     class AdEventReceiver,
     class AnimatedCharacter,
     class BikeController,
-    class BoxSizingTool,
     class BikeSelectionControl,
+    class BoxSizingTool,
     class BundledFileInstaller,
     class ChainBuilder,
     class CollisionClassifier,
@@ -59,14 +59,14 @@ using GameScripts = ScriptList<
     class LimbLimitAdjuster,
     class LinearLimitJointForce,
     class LinearLimitJointSound,
-    class LocalOffsetFollower,
-    class NamedPartHandler,
     class LinkButtons,
+    class LocalOffsetFollower,
     class MainMenu,
     class MenuScenery,
     class MenuStage,
     class MobclixBannerController,
     class MusicManager,
+    class NamedPartHandler,
     class NoiseGroundBuilder,
     class OnlineSelection,
     class PartPoseAnimator,
@@ -95,21 +95,21 @@ using GameScripts = ScriptList<
     class RiderRagdoll,
     class RollingSound,
     class RotatingPart,
+    class RotationSmoother,
     class ScaledJointAnchor,
     class SharedTextureAssigner,
-    class RotationSmoother,
     class StaticTextHolder,
     class SurfaceAligner,
     class TestRide,
     class TextureAssigner,
-    class TyrePuncture,
     class ThingPicker,
-    class TouchButtonObject,
     class TimeScaleDisplay,
+    class TouchButtonObject,
+    class TyrePuncture,
     class WavingFlag,
     class WebRequestHelper,
-    class YieldingPiece,
-    class WheelEffects
+    class WheelEffects,
+    class YieldingPiece
 >;
 // clang-format on
 

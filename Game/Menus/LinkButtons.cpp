@@ -38,7 +38,7 @@ void LinkButtons::OnGUI() {
 }
 
 void LinkButtons::DrawPage() const {
-    const Rectf place = Place(-320, -168, 640, 288);
+    const Rect place = Place(-320, -168, 640, 288);
     GUI::Box(place, {}, Style("well"));
     if (m_Page == 1)
         GUI::Label(place, "Ride it. Draw it. Pass it on.", Style("large"));

@@ -5,5 +5,5 @@
 
 /// In the lower right corner.
 inline void DrawLoadingCaption() {
-    GUI::Label(Rectf(Screen::GetWidth() - 160, Screen::GetHeight() - 50, 160, 50), "Loading...", Style("centered"));
+    GUI::Label(Rect(Screen::GetWidth() - 160, Screen::GetHeight() - 50, 160, 50), "Loading...", Style("centered"));
 }

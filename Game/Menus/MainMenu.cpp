@@ -21,7 +21,7 @@ constexpr std::string_view kLandscapeNames[GameState::kLandscapeCount] = {"Mount
 constexpr std::string_view kRideHints[GameState::kLandscapeCount] = {"Ride it in the mountains",
                                                                      "Ride it in the desert", "Ride it by the volcano"};
 constexpr std::string_view kBikeNames[GameState::kBikeCount] = {"Scrambler", "Cruiser"};
-constexpr ColorRGBAf kDimmed = {0.25f, 0.25f, 0.3f, 1};
+constexpr Color kDimmed = {0.25f, 0.25f, 0.3f, 1};
 
 /// Cuts a text that is wider, between two characters, and ends it with dots.
 std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
@@ -96,7 +96,7 @@ void MainMenu::DrawListTabs() {
 /// Where name and author don't both fit, the author gives way first.
 void MainMenu::DrawLevelTitle() const {
     constexpr float kNarrowestAuthor = 80, kRoom = kWidth - 12;
-    const Rectf row = Place(kLeft, -152, kWidth, 30);
+    const Rect row = Place(kLeft, -152, kWidth, 30);
     const GUIStyle &nameStyle = Style("bold"), &authorStyle = Style("smallRight");
     const std::string author = Selection->GetAuthor().empty() ? Online->GetListedAuthor() : Selection->GetAuthor();
     const std::string name =
@@ -109,7 +109,7 @@ void MainMenu::DrawLevelTitle() const {
 /// Its place in the list, its rating and the player's best time.
 void MainMenu::DrawLevelFacts() const {
     if (Selection->GetState() == State::NoLevels) return;
-    const Rectf row = Place(kLeft, -120, kWidth, 22);
+    const Rect row = Place(kLeft, -120, kWidth, 22);
     GUI::Label(row, FormatString("%d of %d", GameState::SelectedLevelName + 1, Selection->GetCount()), Style("small"));
     if (const float rating = Online->GetRating().value_or(0); rating > 0) Stars.Draw(Place(-302, -117, 16, 16), rating);
     if (const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName))
@@ -117,10 +117,10 @@ void MainMenu::DrawLevelFacts() const {
 }
 
 void MainMenu::DrawPreview() {
-    const Rectf picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
+    const Rect picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
     const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewIdle;
     {
-        const GUI::ColorScope tint(isReady ? ColorRGBAf::kWhite : kDimmed);
+        const GUI::ColorScope tint(isReady ? Color::kWhite : kDimmed);
         const Texture* preview = Selection->GetPreview();
         GUI::DrawImage(picture, preview ? preview : PlaceholderImage.Get(), ImageScaleMode::ScaleAndCrop);
     }
@@ -135,7 +135,7 @@ void MainMenu::DrawPreview() {
 
 /// Along the foot of a picture that shows another landscape than the chosen one.
 void MainMenu::DrawLandscapeHint() const {
-    const Rectf place = Place(-350, 41, 200, 24);
+    const Rect place = Place(-350, 41, 200, 24);
     GUI::Box(place);
     GUI::Label(place, kRideHints[GameState::SelectedLevel], Style("smallCentered"));
 }
@@ -159,14 +159,14 @@ void MainMenu::DrawVolumes() {
 /// The bikes themselves stand in the scene, below it.
 void MainMenu::DrawBikeTitle() const {
     GUI::Box(Place(-44, -268, 500, 56));
-    const Rectf row = Place(-20, -255, 452, 30);
+    const Rect row = Place(-20, -255, 452, 30);
     GUI::Label(row, "Bike", Style("title"));
     GUI::Label(Place(46, -255, 200, 30), kBikeNames[GameState::SelectedBike]);
     GUI::Label(row, "Click a bike to change", Style("smallRight"));
 }
 
 void MainMenu::DrawLandscapes() {
-    const Rectf choices = Place(-20, 106, 150, 174);
+    const Rect choices = Place(-20, 106, 150, 174);
     GUI::Label(Place(-20, 66, 200, 30), "Landscape", Style("title"));
     GUI::Box(choices, {}, Style("well"));
     GameState::SelectedLevel = GUI::ButtonGrid(choices, GameState::SelectedLevel, kLandscapeNames, 1, Style("tab"));

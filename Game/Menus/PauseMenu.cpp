@@ -29,7 +29,7 @@ void PauseMenu::OnGUI() {
     if (GameState::IsPictureBeingTaken() || GameState::IsReplayShown()) return;
     UseLandscapeSkin(Skins);
     GUI::Box(GetPlace());
-    GUI::SetEnabled(GameState::PreviewIdle);
+    const GUI::EnabledScope enabled(GameState::PreviewIdle);
     const bool isInRide = m_Scene == kRideScene.text;
     if (SceneButton(0, isInRide ? "Restart" : kRideScene.text)) StartCoroutine(LoadRide());
     if (SceneButton(1, kMenuScene)) Application::LoadLevel(kMenuScene);
@@ -40,7 +40,7 @@ void PauseMenu::OnGUI() {
 
 /// The button of the scene that shows is drawn as chosen, and does nothing.
 bool PauseMenu::SceneButton(int slot, std::string_view caption) const {
-    const Rectf place(GetSlotLeft(slot) + kGap, kGap, kSlotWidth - 2 * kGap, kBarHeight - 2 * kGap);
+    const Rect place(GetSlotLeft(slot) + kGap, kGap, kSlotWidth - 2 * kGap, kBarHeight - 2 * kGap);
     const bool isChosen = caption == m_Scene;
     return GUI::Toggle(place, isChosen, caption, Style("tab")) && !isChosen;
 }

@@ -16,7 +16,7 @@ Coroutine PreferencesLoader::Start() {
 void PreferencesLoader::OnGUI() {
     constexpr int kSize = 1024;
     GUI::SetSkin(Skin);
-    GUI::DrawImage(Rectf((Screen::GetWidth() - kSize) / 2, (Screen::GetHeight() - kSize) / 2, kSize, kSize),
+    GUI::DrawImage(Rect((Screen::GetWidth() - kSize) / 2, (Screen::GetHeight() - kSize) / 2, kSize, kSize),
                    SplashImage);
     DrawLoadingCaption();
 }

@@ -18,8 +18,8 @@ constexpr int kNoticeWindow = 50;
 constexpr int kTimeWidth = 180, kTimeHeight = 36;
 
 /// A rectangle whose corner is counted from the middle of the screen.
-Rectf FromMiddle(int x, int y, int width, int height) {
-    return Rectf(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
+Rect FromMiddle(int x, int y, int width, int height) {
+    return Rect(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
 }
 
 /// What a finished ride has to say to the player's best time before it; empty when there was none.
@@ -31,7 +31,7 @@ std::string CompareTimes(float seconds, std::optional<float> before) {
 
 /// Below the scene bar.
 void DrawHeadline(std::string_view text) {
-    const Rectf place(Screen::GetWidth() / 2 - 240, 76, 480, 56);
+    const Rect place(Screen::GetWidth() / 2 - 240, 76, 480, 56);
     GUI::Box(place);
     GUI::Label(place, text, Style("heading"));
 }
@@ -91,20 +91,20 @@ void RideOverlay::OnGUI() {
 /// In the lower corners, on panels that reach beyond the screen.
 void RideOverlay::DrawTimes() const {
     const int top = Screen::GetHeight() - kTimeHeight, right = Screen::GetWidth() - kTimeWidth;
-    GUI::Box(Rectf(-kOverhang, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Box(Rect(-kOverhang, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
     const float seconds =
         GameState::IsReplayShown() ? std::min(RideReplay::Get()->GetShownSeconds(), GetElapsed()) : GetElapsed();
-    GUI::Label(Rectf(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
+    GUI::Label(Rect(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
     const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName);
     if (!best) return;
-    GUI::Box(Rectf(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
-    GUI::Label(Rectf(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*best), Style("centered"));
+    GUI::Box(Rect(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Label(Rect(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*best), Style("centered"));
 }
 
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
 void RideOverlay::DrawIntroduction() const {
     if (m_ShowsKeys) {
-        const Rectf place(Screen::GetWidth() / 2 - 264, Screen::GetHeight() - 168, 528, 160);
+        const Rect place(Screen::GetWidth() / 2 - 264, Screen::GetHeight() - 168, 528, 160);
         GUI::Box(place);
         GUI::DrawImage(place, IntroImage);
     }
@@ -131,10 +131,10 @@ void RideOverlay::DrawFinishPanel() const {
 void RideOverlay::DrawReplayBanner() const {
     constexpr int kWidth = 340;
     const int left = (Screen::GetWidth() - kWidth) / 2;
-    GUI::Box(Rectf(left, -kOverhang, kWidth, kOverhang + 76));
-    GUI::Label(Rectf(left, 6, kWidth, 36), RideReplay::Get()->ReachesFlag() ? "Replay" : "Replay of the beginning",
+    GUI::Box(Rect(left, -kOverhang, kWidth, kOverhang + 76));
+    GUI::Label(Rect(left, 6, kWidth, 36), RideReplay::Get()->ReachesFlag() ? "Replay" : "Replay of the beginning",
                Style("heading"));
-    GUI::Label(Rectf(left, 40, kWidth, 28), "Press any key to go back", Style("centered"));
+    GUI::Label(Rect(left, 40, kWidth, 28), "Press any key to go back", Style("centered"));
 }
 
 /// Above the finish panel, where nothing moves under the pointer when an answer comes.
@@ -145,13 +145,13 @@ void RideOverlay::DrawServerPanel() {
     if (!record && !rating) return;
     GUI::Box(FromMiddle(-200, kBottom - height, 400, height));
     if (record) {
-        const Rectf row = FromMiddle(-176, kBottom - height + kMargin, 352, kRow);
+        const Rect row = FromMiddle(-176, kBottom - height + kMargin, 352, kRow);
         GUI::Label(row, "World record");
         GUI::Label(row, FormatTime(*record), Style("right"));
     }
     if (!rating) return;
     const int top = kBottom - kMargin - kRow;
-    const Rectf firstStar = FromMiddle(16, top + 4, 32, 32);
+    const Rect firstStar = FromMiddle(16, top + 4, 32, 32);
     GUI::Label(FromMiddle(-176, top, 180, kRow), m_Report.MayRate() ? "Rate this level" : "Rating");
     if (!m_Report.MayRate()) return Stars.Draw(firstStar, *rating);
     if (const int stars = Stars.Ask(firstStar, *rating)) StartCoroutine(m_Report.SubmitRatingRoutine(stars));

@@ -44,5 +44,5 @@ private:
     std::string m_Comparison; ///< of the result with the best time before it
     bool m_ShowsKeys = false;
     bool m_HasRidden = false;
-    Rectf m_NoticeRect;
+    Rect m_NoticeRect;
 };

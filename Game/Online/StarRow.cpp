@@ -3,23 +3,23 @@
 #include "Game/Online/LevelServer.h"
 #include "Game/Support/SkinStyle.h"
 
-static Rectf GetSquare(Rectf first, int star) {
+static Rect GetSquare(Rect first, int star) {
     first.x += first.width * static_cast<float>(star - 1);
     return first;
 }
 
-void StarRow::Draw(const Rectf& first, float rating) const {
+void StarRow::Draw(const Rect& first, float rating) const {
     for (int star = 1; star <= LevelServer::kMostStars; ++star) {
         const float lack = static_cast<float>(star) - rating;
         GUI::DrawImage(GetSquare(first, star), lack < 0.25f ? StarFull : lack < 0.75f ? StarHalf : StarEmpty);
     }
 }
 
-int StarRow::Ask(const Rectf& first, float rating) const {
-    const Vector2f pointer = Event::GetCurrent().mousePosition;
+int StarRow::Ask(const Rect& first, float rating) const {
+    const Vector2 pointer = Event::GetCurrent().mousePosition;
     int pressed = 0;
     for (int star = 1; star <= LevelServer::kMostStars; ++star) {
-        const Rectf square = GetSquare(first, star);
+        const Rect square = GetSquare(first, star);
         if (square.Contains(pointer.x, pointer.y)) rating = static_cast<float>(star);
         if (GUI::Button(square, "", Style("centered"))) pressed = star;
     }
