@@ -26,7 +26,6 @@ constexpr float kLostDepth = 60; ///< below the ground's lowest point: a whole b
 constexpr float kEffectLeadTime = 5, kEffectDepth = 150;
 constexpr int kMinEffectRadius = 100, kMaxEffectRadius = 199;
 constexpr int kMinEffectDelay = 1, kMaxEffectDelay = 6;
-
 constexpr float kLeastEffectHeight = 120;
 
 constexpr float kFreezeDelay = 30, kFreezeDistance = 500, kRestingSpeed = 2;
@@ -54,7 +53,6 @@ void BikeController::Start() {
     SphereTyreFlat = CapsuleTyreFlat = false;
     Share({});
     m_LostBelow = FindLowestGround() - kLostDepth;
-    m_IsInPlayScene = IsRideSceneLoaded();
 
     m_Body = GetComponent<Rigidbody>();
     m_AllBodies = GetComponentsInChildren<Rigidbody>(*this);
@@ -74,7 +72,10 @@ void BikeController::Update() {
     LimitSpin();
     Hold(!GameState::IsRideLive() && !GameState::Crashed);
     if (GameState::Crashed) return m_Body->SetCenterOfMass(kCrashedMassCentre);
-    if (!GameState::IsRideLive()) return void(m_StartTime = Time::GetTime());
+    if (!GameState::IsRideLive()) {
+        m_StartTime = Time::GetTime();
+        return;
+    }
     // Behind the flag the rider pulls up by himself: what was held last would throw him, or carry him off the land.
     Share(GameState::Finished ? BikeControls{.brake = 1} : m_Controls.Read());
     Drive();
@@ -111,8 +112,8 @@ void BikeController::FixedUpdate() {
     if (EngineEmitter) EngineEmitter->SetEmit(false);
     if (!GameState::IsRideLive() || GameState::Finished) return m_EngineAudio->Stop();
     PlayEngine();
-    if (m_IsInPlayScene &&
-        m_Turns.Step(GetTransform().GetEulerAngles().z, m_Body->GetAngularVelocity().z, IsInTheAir()))
+    if (m_Turns.Step(GetTransform().GetEulerAngles().z, m_Body->GetAngularVelocity().z, IsInTheAir()) &&
+        IsRideSceneLoaded())
         Celebrate();
 }
 

@@ -69,5 +69,4 @@ private:
     Vector3 m_TorqueAxis;
     float m_StartTime = 0;
     float m_LostBelow = 0; ///< the height from which the bike can't come back
-    bool m_IsInPlayScene = false;
 };

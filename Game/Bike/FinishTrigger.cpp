@@ -11,10 +11,8 @@
 constexpr float kReach = 20;      ///< from the bike's middle to its front wheel
 constexpr float kRollOutTime = 5; ///< the bike, and the view with it, comes to rest about where this would take it
 
-void FinishTrigger::Start() { m_IsInPlayScene = IsRideSceneLoaded(); }
-
 void FinishTrigger::Update() {
-    if (!m_IsInPlayScene || !GameState::IsRideLive() || GameState::Crashed || GameState::Finished) return;
+    if (!GameState::IsRideLive() || GameState::Crashed || GameState::Finished || !IsRideSceneLoaded()) return;
     if (!m_Bike) m_Bike = Find(GameTexts::kBike);
     if (GetTransform(m_Bike).GetPosition().x + kReach <= GetTransform().GetPosition().x) return;
 

@@ -11,10 +11,8 @@ public:
     Ref<GameObject> Fireworks; ///< a copy goes off beyond the finish, and removes itself
     SCRIPT_FIELDS(FinishClip, Fireworks)
 
-    void Start();
     void Update();
 
 private:
     Ref<GameObject> m_Bike;
-    bool m_IsInPlayScene = false;
 };

@@ -5,9 +5,10 @@
 
 namespace {
 
-/// Of the steps, in their order.
+/// One for each step of the text, which are three lines each.
 constexpr ToolIcon kIcons[] = {kPencilIcon, kSceneryIcon, kThingIcon,   kRideIcon, kSaveIcon, kZoomIcon,   kRotateIcon,
                                kScaleIcon,  kFixIcon,     kSeveralIcon, kBikeIcon, kOpenIcon, kUploadIcon, kClearIcon};
+static_assert(std::ranges::count(StaticTextHolder::Text, '\n') == 3 * std::size(kIcons));
 
 constexpr Rect kPage = {HudWindow::kMargin, HudWindow::kTop, 592, 330};
 constexpr float kStepHeight = 90, kTitleHeight = 28, kIconSize = 40, kTextLeft = 60, kTextWidth = 504;

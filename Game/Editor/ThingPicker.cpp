@@ -65,9 +65,9 @@ void ThingPicker::Release() {
         return;
     }
     if (!m_HasMoved) {
-        if (grip == Grip::Group) GameState::PlacedObjects.clear();
-        if (grip == Grip::Group && m_Thing) m_Thing->HandleMouse(EditorPointer::GetLevelPoint(), false);
-        return;
+        if (grip == Grip::Thing) return; // the press has done it all
+        if (m_Thing) return m_Thing->HandleMouse(EditorPointer::GetLevelPoint(), false);
+        return GameState::PlacedObjects.clear();
     }
     if (grip == Grip::Group) GroupBox->EndPointer();
     if (grip == Grip::Thing && m_Thing) m_Thing->BuildPartData();

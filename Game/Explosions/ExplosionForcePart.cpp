@@ -32,7 +32,7 @@ void ExplosionForcePart::Hit(Transform& target) const {
         return;
     }
     Push(&target, isThing ? kOnThing : 1);
-    if (!isThing && target.GetName().find(GameTexts::kWheelNameFragment) != std::string_view::npos)
+    if (!isThing && GameTexts::HasMark(target.GetName(), GameTexts::kWheelNameFragment))
         Push(&target.GetRoot(), kOnBikeThroughWheel);
     if (HitEffect) AttachHitEffect(target);
 }

@@ -54,5 +54,5 @@ private:
     Ref<ParticleEmitter> m_Emitter;
     Ref<ParticleRenderer> m_Renderer;
     Ref<ParticleAnimator> m_Animator;
-    float m_Age = 0; // of the last burst, when this frame began
+    float m_Age = 0; ///< of the last burst, when this frame began
 };

@@ -57,5 +57,5 @@ private:
 
     Atmosphere m_Air;
     Vector3 m_TowardsSun;
-    std::map<std::pair<int, int>, std::vector<Chunk>> m_Chunks; // a place has several when one mesh has no room
+    std::map<std::pair<int, int>, std::vector<Chunk>> m_Chunks; ///< a place has several when one mesh has no room
 };

@@ -17,7 +17,7 @@ namespace {
 // Game seconds that a new bike stands before the camera flies to it.
 constexpr float kFirstWait = 0.25f, kLaterWait = 1;
 
-constexpr float kLongestFall = 2; ///< how much later the next bike comes at most, in its usual delays
+constexpr float kLongestFall = 2; ///< after so many usual delays the next bike comes in any case
 
 void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(GameState::kOverviewPosition); }
 
@@ -94,7 +94,7 @@ void LevelSession::PlaceThings() {
         const Ref<EditableObject> thing = Things::Place(record);
         if (thing->Dynamic)
             BikeController::StartPoint.Push(GetComponent<Rigidbody>(thing->Body));
-        else if (!thing->StartsFixed)
+        else if (!thing->StartsFixed) // those may have moving parts
             fixedThings.Push(thing);
     }
     Things::ArrangeProps();

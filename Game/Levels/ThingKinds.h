@@ -6,7 +6,7 @@
 /// A kind of thing that can be placed in a level.
 struct ThingKind {
     std::string_view name;
-    int weight = 1; ///< how much of the room for GameState::HudSetting one of them takes
+    int weight = 1; ///< GameState::HudSetting is the most for all things of a level
 };
 
 /// Level files store the index, so it never changes.

@@ -18,7 +18,7 @@ class ChainBuilder;
 /// dragged, turned, resized and fixed.
 class EditableObject : public Script {
 public:
-    static constexpr float kToolbarHeight = 90; ///< in pixels. A thing that is dropped there is removed
+    static constexpr float kToolbarHeight = 90; ///< in pixels, within the drawn one. What is dropped there is removed
     static constexpr float LinkLength = 52.5f;
 
     Ref<Transform> Marker, PartsHolder, Body;

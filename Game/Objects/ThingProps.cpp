@@ -1,3 +1,4 @@
+// Which of their props fixed things stand on.
 #include "Game/Objects/Things.h"
 
 namespace {
@@ -20,10 +21,12 @@ std::vector<Prop> FindProps() {
     return props;
 }
 
+/// Makes one structure of two.
 void Join(std::vector<Prop>& props, const EditableObject* structure, const EditableObject* neighbour) {
     const auto other = std::ranges::find(props, neighbour, &Prop::thing);
     if (other == props.end()) return;
-    for (const EditableObject* joined = other->structure; Prop & prop : props)
+    const EditableObject* const joined = other->structure;
+    for (Prop& prop : props)
         if (prop.structure == joined) prop.structure = structure;
 }
 

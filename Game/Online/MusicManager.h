@@ -38,10 +38,10 @@ private:
 
     Ref<AudioSource> m_Source;
     const ContentFolder m_Folder{"Music"};
-    std::string m_TrackBase;                  // the beginning of the tracks' addresses
-    std::vector<LevelServer::Track> m_Tracks; // without those that have failed
+    std::string m_TrackBase;                  ///< the beginning of the tracks' addresses
+    std::vector<LevelServer::Track> m_Tracks; ///< without those that have failed
     std::set<std::string> m_PlayedTracks;
-    bool m_IsWorking = false; // one of the two download routines
+    bool m_IsWorking = false; ///< one of the two download routines
 
     // What the source has.
     std::string m_TrackName;

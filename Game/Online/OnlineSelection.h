@@ -28,8 +28,8 @@ private:
     void Download();
     Coroutine LevelRequestRoutine();
 
-    std::string m_Level;  // as its file is called; empty in the other lists, and without a server
-    bool m_IsDue = false; // the server hasn't been asked about it yet
+    std::string m_Level;  ///< as its file is called; empty in the other lists, and without a server
+    bool m_IsDue = false; ///< the server hasn't been asked about it yet
     std::optional<LevelReading> m_DownloadResult;
     std::optional<float> m_Rating;
     std::optional<WWW> m_RatingRequest;

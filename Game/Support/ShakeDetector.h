@@ -16,7 +16,7 @@ public:
 
 private:
     static constexpr float kLowPassFactor = 1.0f / 60;
-    static constexpr float kShakeThreshold = 2; // in g
+    static constexpr float kShakeThreshold = 2; ///< in g
 
     Vector3 m_LowPassAcceleration;
 };

@@ -3,7 +3,7 @@
 #include "NuvakEngine/GUI.h"
 #include "NuvakEngine/NuvakEngine.h"
 
-/// Makes one of a scene's skins, which stand by landscape, the current one: that of the landscape on the screen.
+/// For "OnGUI": takes the skin of the landscape on the screen. There is one for each, in their order.
 void UseLandscapeSkin(const ScriptArray<Ref<GUISkin>>& skins);
 
 /// A style of the current skin. Content/Skins/Mountain.yaml lists them.
