@@ -125,7 +125,7 @@ void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level)
 void GameHud::BuildLevel(const LevelStore& level, EditedLevel::Source source) {
     Level->Build(level, source);
     m_Save.ChooseNameLike(ToShownLevelName(level.LevelName));
-    m_Save.LevelTitleText = level.Trailer;
+    if (source != EditedLevel::Source::OtherFile) m_Save.LevelTitleText = level.Trailer; // else by somebody else
 }
 
 /// The window can't be used while the picture is taken, so there is one of these at a time.

@@ -28,8 +28,12 @@ void SaveWindow::ChooseNewName() {
 }
 
 void SaveWindow::ChooseNameLike(const std::string& name) {
-    const size_t title = std::min(name.find_first_not_of("0123456789 "), name.size()); // behind "01 "
-    FileNameText = IsNameOfGame(ToLevelFileName(name)) ? "My " + name.substr(title) : name;
+    FileNameText = name;
+    if (!IsNameOfGame(ToLevelFileName(name))) return;
+    constexpr std::string_view kArticle = "The ";
+    size_t title = std::min(name.find_first_not_of("0123456789 "), name.size()); // behind "01 "
+    if (name.compare(title, kArticle.size(), kArticle) == 0) title += kArticle.size();
+    FileNameText = "My " + name.substr(title);
 }
 
 void SaveWindow::Open() {
