@@ -18,7 +18,7 @@ constexpr float kArrivedAlong = 50, kArrivedAcross = 20;
 constexpr float kAlongRate = 0.4f, kAcrossRate = 0.3f;
 constexpr float kDepthAtRest = -100, kZoomedDepth = -600, kFurthestDepth = -1000, kZoomSpeed = 30;
 constexpr float kLowest = -1200, kHighest = 1900;
-constexpr float kMaxLookAhead = 100;
+constexpr float kMaxLookAhead = 100, kLookAheadAtFinish = 115;
 constexpr float kLeadAtRest = 60, kSpeedWithoutLead = 30;
 
 float Ease(float value, float goal, float rate) { return Mathf::Lerp(value, goal, rate * Time::GetDeltaTime()); }
@@ -46,6 +46,9 @@ void FollowCamera::BackOff() {
     if (!RenderSettings::GetSkybox()) return;
     Vector3 position = GetTransform().GetPosition();
     if (position.z >= -BackOffDistance) position.z -= kBackOffSpeed * Time::GetDeltaTime();
+    // A level that starts high up is first seen from there, or little but its cliff would be seen.
+    if (const Ref<GameObject> start = Find(GameTexts::kStartMarker); start && m_FlightSpeed == 0)
+        position.y = Mathf::Max(position.y, GetTransform(start).GetPosition().y + Height);
     GetTransform().SetPosition(position);
     Level();
 }
@@ -91,7 +94,8 @@ void FollowCamera::Follow() {
     const Vector3 position = GetTransform().GetPosition();
     // Who waits or creeps is shown from a little further on, since he wants to see what comes.
     const float slowness = 1 - Mathf::Clamp(Mathf::Abs(velocity.x) / kSpeedWithoutLead, 0.0f, 1.0f);
-    const float previousLead = std::exchange(m_Lead, Ease(m_Lead, slowness * kLeadAtRest, kAcrossRate));
+    const float lead = GameState::Finished ? 0 : slowness * kLeadAtRest;
+    const float previousLead = std::exchange(m_Lead, Ease(m_Lead, lead, kAcrossRate));
     GetTransform().SetPosition(
         {Ease(position.x - previousLead, target.x, kAlongRate) + m_Lead,
          Mathf::Clamp(Ease(position.y, target.y + Height + velocity.y, kAcrossRate), kLowest, kHighest),
@@ -100,8 +104,9 @@ void FollowCamera::Follow() {
 
 /// Behind the flag it keeps looking ahead, so that the rider comes to rest beside the finish panel and not under it.
 void FollowCamera::Aim() {
-    m_LookAhead = Ease(m_LookAhead, GameState::Finished ? kMaxLookAhead : m_Target->GetVelocity().x, kAcrossRate);
-    m_LookAhead = Mathf::Clamp(m_LookAhead, -kMaxLookAhead, kMaxLookAhead);
+    const float limit = GameState::Finished ? kLookAheadAtFinish : kMaxLookAhead;
+    m_LookAhead = Ease(m_LookAhead, GameState::Finished ? limit : m_Target->GetVelocity().x, kAcrossRate);
+    m_LookAhead = Mathf::Clamp(m_LookAhead, -limit, limit);
     m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() + Vector3{m_LookAhead + m_Lead, AimHeight, 0});
     GetTransform().LookAt(*m_AimPoint);
 }
