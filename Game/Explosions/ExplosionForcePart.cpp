@@ -13,7 +13,8 @@ constexpr float kOnThing = 100;
 constexpr float kOnOwnerOfPiece = 20;
 constexpr float kOnBikeThroughWheel = 35;
 
-constexpr float kMostForcePerMass = 5000; // a speed of 100 in one step, or what is light would leave the world
+// Speeds of 100 and 60 in one step, or what is light would leave the world, and a rider the sight of the land.
+constexpr float kMostForcePerMass = 5000, kMostOnBikePerMass = 3000;
 
 constexpr float kUpwards = 3; // the push comes from so far below, times the size
 
@@ -40,7 +41,7 @@ void ExplosionForcePart::Hit(Transform& target) const {
 void ExplosionForcePart::Push(Transform* target, float factor) const {
     const Ref<Rigidbody> body = target && target != &GetTransform() ? GetComponent<Rigidbody>(target) : nullptr;
     if (!body) return;
-    const float strongest = body->GetMass() * kMostForcePerMass;
+    const float strongest = body->GetMass() * (factor == kOnBikeThroughWheel ? kMostOnBikePerMass : kMostForcePerMass);
     body->AddExplosionForce(Mathf::Min(Power * Size * factor, strongest), GetTransform().GetPosition(), Radius * Size,
                             kUpwards * Size);
 }
