@@ -26,10 +26,10 @@ public:
     /// Nothing is drawn this near to a marker, so that every level has a run-up and a run-out.
     static constexpr float kMargin = 400;
 
+    ScriptArray<DrawingPoint> Points; ///< with the pointer as the last one while the player draws
+
     void Start();
     void Update();
-
-    ScriptArray<DrawingPoint> Points; ///< with the pointer as the last one while the player draws
 
     /// Takes GameState::GroundPoints as a finished outline.
     void AddPoint();

@@ -27,6 +27,7 @@ class ExplosionTripleEmitterPart : public ExplosionEmitterPart {
 public:
     Ref<Material> Material1, Material2, Material3;
     bool Explode1 = true, Explode2 = true, Explode3 = true;
+    // What RestoreDefaults writes.
     float DefaultSize = 1, DefaultDuration = 3;
     ColorRGBAf DefaultColor = {1, 0.423f, 0, 0.5f};
     EXPLOSION_PART_FIELDS(Material1, Material2, Material3, Explode1, Explode2, Explode3, DefaultSize, DefaultDuration,
@@ -50,7 +51,7 @@ class ExplosionTwinEmitterPart : public ExplosionEmitterPart {
 public:
     Ref<Material> Material1, Material2;
     bool Explode1 = true, Explode2 = true;
-    ColorRGBAf DefaultColor = {0.5f, 0.5f, 0.5f, 0.5f};
+    ColorRGBAf DefaultColor = {0.5f, 0.5f, 0.5f, 0.5f}; ///< what RestoreDefaults writes
     EXPLOSION_PART_FIELDS(Material1, Material2, Explode1, Explode2, DefaultColor)
 
     void SetMaterials(bool force) override;

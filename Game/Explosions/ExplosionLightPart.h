@@ -7,7 +7,8 @@
 class ExplosionLightPart : public ExplosionPart {
 public:
     float Intensity = 0;
-    float DefaultIntensity = 1; ///< what RestoreDefaults writes, like the next
+    // What RestoreDefaults writes.
+    float DefaultIntensity = 1;
     ColorRGBAf DefaultColor = ColorRGBAf::kWhite;
     EXPLOSION_PART_FIELDS(Intensity, DefaultIntensity, DefaultColor)
 

@@ -28,7 +28,8 @@ public:
     bool UseCustomColors = false;         ///< otherwise the colour fades
     ScriptArray<ColorRGBAf> CustomColors; ///< five, from birth to death
 
-    float DefaultSize = 1; ///< what RestoreDefaults writes, like the next
+    // What RestoreDefaults writes.
+    float DefaultSize = 1;
     ColorRGBAf DefaultColor = ColorRGBAf::kWhite;
 
     EXPLOSION_PART_FIELDS(Material, RenderMode, ExplodeOnAwake, Count, EnergyRandom, StartRadius, Velocity, SizeMin,

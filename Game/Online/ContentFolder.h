@@ -34,6 +34,7 @@ private:
     std::string m_Name;
 };
 
+/// Lets a coroutine wait for a future.
 template <class Result> void WaitFor(RunningCoroutine& coroutine, const std::future<Result>& work) {
     coroutine.ContinueWhen([&work] { return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
 }
