@@ -70,8 +70,9 @@ void ChainBuilder::LayOutLinks(const Shape& shape) const {
         const Vector3 angles = {0, side < 0 ? 180.0f : 0, RadiansToDegrees(std::atan2(step.y, side * step.x))};
         m_Links[i]->SetIsKinematic(true);
         Transform& link = GetTransform(m_Links[i]);
-        link.SetLocalScale(Vector3::kOne * (step.Length() / GetTransform().GetLocalScale().x));
         link.SetPositionAndRotation(start, EulerDegreesToQuaternion(angles));
+        // Now that it is turned: how its collider's size is rounded depends on that.
+        link.SetLocalScale(Vector3::kOne * (step.Length() / GetTransform().GetLocalScale().x));
     }
     for (const Ref<Rigidbody>& link : m_Links)
         for (const Ref<HingeJoint>& hinge : GetComponents<HingeJoint>(link)) hinge->Create();

@@ -2,10 +2,12 @@
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
 
+#include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -284,7 +286,16 @@ void JointConstraint::Pull(const Coordinate& coordinate, float spring, float dam
     row.maxImpulse = std::min(maxForce * m_Seconds, kUnlimited);
 }
 
+void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) {
+    std::ranges::sort(std::span(manifolds, static_cast<size_t>(count)), {}, &btPersistentManifold::m_index1a);
+    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
+}
+
 void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) {
+    std::ranges::sort(std::span(joints, static_cast<size_t>(count)), {}, [](const btTypedConstraint* joint) {
+        return std::tuple(joint->getRigidBodyA().getWorldArrayIndex(), joint->getRigidBodyB().getWorldArrayIndex(),
+                          joint->getUserConstraintId());
+    });
     m_tmpSolverNonContactConstraintPool.resizeNoInitialize(0);
     m_Slots.resizeNoInitialize(0);
     m_Velocities.resizeNoInitialize(0);

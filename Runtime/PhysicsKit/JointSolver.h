@@ -43,6 +43,7 @@ public:
     /// The impulse to start a row from. With the whole of the last one, chains would never come to rest.
     float GuessImpulse(int slot) const { return 0.7f * m_LastImpulses[slot]; }
     void TakeImpulse(int slot, float impulse, const btVector3& linear, const btVector3& angular);
+    void ForgetImpulses() { m_Impulses = {}; }
 
     // On the first body in the last step, the angular one about the joint's anchor.
     const btVector3& GetLinearImpulse() const { return m_LinearImpulse; }
@@ -90,9 +91,11 @@ private:
     btVector3 m_Lever{0, 0, 0}; ///< from the first body's centre to the anchor
 };
 
-/// Bullet's solver for contacts, with our own joints in place of Bullet's.
+/// Bullet's solver for contacts, with our own joints in place of Bullet's. It takes both in the world's order, which
+/// Bullet loses when it sorts them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 protected:
+    void convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) override;
     void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
     void solveGroupCacheFriendlySplitImpulseIterations(btCollisionObject** bodies, int bodyCount,
                                                        btPersistentManifold** manifolds, int manifoldCount,

@@ -367,6 +367,7 @@ struct PhysicsScene::World {
         if (holds) {
             btRigidBody& secondBody = second ? *second->body : btTypedConstraint::getFixedBody();
             joint.constraint = std::make_unique<JointConstraint>(*first->body, secondBody, joint.settings);
+            joint.constraint->setUserConstraintId(static_cast<int>(joint.id.index));
             UpdateFrames(joint);
             simulation->addConstraint(joint.constraint.get(), second != nullptr);
             holdingJoints.push_back(&joint);
@@ -609,6 +610,8 @@ void PhysicsScene::SetKinematic(ActorId id, bool kinematic) {
     for (ShapeRecord* shape : actor->shapes)
         if (std::holds_alternative<MeshGeometry>(shape->settings.geometry)) m_World->Build(*shape);
     if (actor->isActive) m_World->EnterWorld(*actor);
+    for (const JointRecord* joint : actor->joints)
+        if (joint->constraint) joint->constraint->ForgetImpulses();
     actor->body->activate(true);
 }
 

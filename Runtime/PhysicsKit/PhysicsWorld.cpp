@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <span>
+#include <tuple>
 
 namespace {
 
@@ -71,6 +72,7 @@ template <class Element, class GetKey> bool SortUnlessSorted(std::span<Element> 
 PhysicsWorld::PhysicsWorld(btCollisionConfiguration& configuration)
     : PhysicsWorldParts(configuration), btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
     setForceUpdateAllAabbs(false);
+    broadphase.m_cupdates = 100; // all pairs that have parted go at once, not a few in each step
 }
 
 void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
@@ -95,20 +97,18 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     updateActivationState(seconds);
 }
 
-/// The solver's result depends on the order of its work, and Bullet shuffles its lists whenever something leaves the
-/// world. In this order the same things move alike, whatever has come and gone before.
+/// Bullet shuffles its lists whenever something leaves the world, and the solver's result depends on their order. In
+/// this one the same things move alike, whatever has come and gone before.
 void PhysicsWorld::RestoreOrder() {
     const std::span objects = AsSpan(m_collisionObjects);
     const std::span manifolds(dispatcher.getInternalManifoldPointer(), dispatcher.getNumManifolds());
-    if (SortUnlessSorted(objects, [](const btCollisionObject* object) {
-            return std::pair(ActorOf(*object).id.index, object->getBroadphaseHandle()->m_uniqueId);
-        }))
+    if (SortUnlessSorted(objects,
+                         [](const btCollisionObject* object) { return object->getBroadphaseHandle()->m_uniqueId; }))
         for (size_t i = 0; i < objects.size(); ++i) objects[i]->setWorldArrayIndex(static_cast<int>(i));
-    SortUnlessSorted(AsSpan(m_constraints), [](const btTypedConstraint* joint) {
-        return std::pair(joint->getRigidBodyA().getWorldArrayIndex(), joint->getRigidBodyB().getWorldArrayIndex());
-    });
     if (SortUnlessSorted(manifolds, [](const btPersistentManifold* manifold) {
-            return std::pair(manifold->getBody0()->getWorldArrayIndex(), manifold->getBody1()->getWorldArrayIndex());
+            const btManifoldPoint* point = manifold->getNumContacts() > 0 ? &manifold->getContactPoint(0) : nullptr;
+            return std::tuple(manifold->getBody0()->getWorldArrayIndex(), manifold->getBody1()->getWorldArrayIndex(),
+                              point ? point->m_index0 : -1, point ? point->m_index1 : -1);
         }))
         for (size_t i = 0; i < manifolds.size(); ++i) manifolds[i]->m_index1a = static_cast<int>(i);
 }
@@ -305,6 +305,7 @@ void PhysicsWorld::ReportTriggers() {
 
 void PhysicsWorld::AddActor(ActorRecord& actor) {
     const int group = actor.isStatic ? kStatic : actor.settings.isKinematic ? kKinematic : kDynamic;
+    broadphase.m_gid = static_cast<int>(2 * actor.id.index); // the order in a pair, too, is the same each time it comes
     addRigidBody(actor.body.get(), group, GroupsToMeet(group));
     if (!actor.isStatic) m_Bodies.push_back(&actor);
 }
@@ -320,6 +321,7 @@ void PhysicsWorld::RemoveActor(ActorRecord& actor) {
 
 void PhysicsWorld::AddTrigger(ShapeRecord& shape) {
     const int group = shape.actor->isStatic ? kStaticTrigger : kBodyTrigger;
+    broadphase.m_gid = static_cast<int>(2 * shape.id.index + 1);
     addCollisionObject(shape.trigger.get(), group, GroupsToMeet(group));
     if (!shape.actor->isStatic) m_BodyTriggers.push_back(&shape);
 }

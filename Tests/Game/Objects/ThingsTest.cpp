@@ -229,6 +229,36 @@ TEST_F(ThingsTest, NothingMovesBeforeTheRideIsLiveAndAfterACrashAllIsBack) {
     }
 }
 
+TEST_F(ThingsTest, TheSameKeysGiveTheSameRideWhateverWasRiddenBefore) {
+    constexpr float kGap = 300;
+    LoadLevel({{"Seesaw", {-1900, 0, 0}},
+               {"Roller", {-1500, 0, 0}},
+               {"Bridge", {kPlace, 0, 0}, false, false, 0, Vector3{kPlace + kGap, 0, 0}},
+               {"Spring", {-400, 0, 0}}},
+              Gap(kGap));
+    const auto ride = [&](int frames) {
+        Hold({});
+        LevelSession::Get()->Respawn();
+        WaitUntilLive();
+        Hold({kKeyUp});
+        std::vector<Vector3> way;
+        RideUntil(
+            [&] {
+                if (!GameState::Crashed) way.push_back(GetBike().GetPosition());
+                return GameState::Crashed;
+            },
+            frames);
+        return way;
+    };
+    constexpr int kWholeRide = 160;
+    const std::vector<Vector3> first = ride(kWholeRide);
+    EXPECT_GT(first.back().x, -400);
+    for (const int framesBefore : {45, 110}) {
+        ride(framesBefore);
+        EXPECT_EQ(ride(kWholeRide), first) << framesBefore;
+    }
+}
+
 TEST_F(ThingsTest, FixedThingsLookTheSameMergedAsApart) {
     std::vector<Thing> things;
     for (int i = 0; i < GameState::HudSetting; ++i)
