@@ -76,6 +76,7 @@ void SendKey(SDL_EventType type, SDL_Keycode key, SDL_Scancode scancode = SDL_SC
 void SendWindow(SDL_WindowEventID what) {
     SDL_Event event = {.type = SDL_WINDOWEVENT};
     event.window.event = what;
+    event.window.windowID = SDL_GetWindowID(SDL_GL_GetCurrentWindow());
     SDL_PushEvent(&event);
 }
 

@@ -117,7 +117,7 @@ TEST_F(RenderLoopTest, DrawsThePassesThatSuitTheObject) {
     AddThing(MakeSquare(), material, {-4, 0, 10});
     AddThing(MakeSquare(), material, {0, 0, 10}).SetLightmapIndex(0);
     AddThing(MakeSquare(), material, {4, 0, 10}).SetLightmapIndex(7); // which the level doesn't have
-    for (const int level : {0, 5}) {
+    for (const int level : {0, 3}) {
         GetManager<QualitySettings>()->SetCurrentLevel(level);
         RunFrames();
         const int blue = level == 0 ? 0x80 : 0xFF;
