@@ -10,6 +10,13 @@
 namespace {
 
 constexpr char kListSeparator = '\n';
+constexpr const char *kBestTimes = "LevelTimes", *kRatedLevels = "RatedLevels";
+
+std::string JoinList(const std::vector<std::string>& entries) {
+    std::string text;
+    for (const std::string& entry : entries) text += text.empty() ? entry : kListSeparator + entry;
+    return text;
+}
 
 struct Reader {
     void Volume(const char* key, float& value) {
@@ -33,11 +40,7 @@ struct Writer {
     void Flag(const char* key, bool value) { PlayerPrefs::SetInt(key, value); }
     void Text(const char* key, const std::string& value) { PlayerPrefs::SetString(key, value); }
     void Times(const char* key, const BestTimeList& value) { Text(key, value.ToText()); }
-    void List(const char* key, const ScriptArray<std::string>& value) {
-        std::string text;
-        for (const std::string& entry : value) text += text.empty() ? entry : kListSeparator + entry;
-        Text(key, text);
-    }
+    void List(const char* key, const ScriptArray<std::string>& value) { Text(key, JoinList(value)); }
 };
 
 template <class Store> void TransferPreferences(Store store) {
@@ -52,19 +55,30 @@ template <class Store> void TransferPreferences(Store store) {
     store.Flag("ControlsLayout", GameState::ControlLayout);
     store.Choice("BikeVariant", GameState::SelectedBike, GameState::kBikeCount);
     store.Choice("BikeColour", GameState::SelectedBikeTexture, GameState::kPaintCount);
-    store.Times("LevelTimes", GameState::BestTimes);
-    store.List("RatedLevels", GameState::RatedLevels);
+    store.Times(kBestTimes, GameState::BestTimes);
+    store.List(kRatedLevels, GameState::RatedLevels);
+}
+
+/// Lists only grow.
+std::string MergeLists(const std::string& /*before*/, const std::string& ours, const std::string& theirs) {
+    std::vector<std::string> entries = SplitString(theirs, kListSeparator);
+    for (const std::string& entry : SplitString(ours, kListSeparator))
+        if (std::ranges::count(entries, entry) == 0) entries.push_back(entry);
+    return JoinList(entries);
 }
 
 } // namespace
 
 void Preferences::Load() {
+    PlayerPrefs::SetMerge(kBestTimes, &BestTimeList::Merge);
+    PlayerPrefs::SetMerge(kRatedLevels, &MergeLists);
     TransferPreferences(Reader());
+    TransferPreferences(Writer()); // so that all are in the file before a second game could begin with its defaults
     LevelServer::AddMissingPreferences();
     GameState::LightsAndShadows = true; // every run starts so, whatever was stored
 }
 
 void Preferences::Save() {
     TransferPreferences(Writer());
-    PlayerPrefs::Flush();
+    PlayerPrefs::FlushSoon();
 }

@@ -5,7 +5,7 @@ namespace Preferences {
 
 /// A missing value keeps its default, and one out of range is brought into it.
 void Load();
-/// They are on the disk afterwards.
+/// They are on their way to the disk afterwards. PlayerPrefs::AreKept tells whether they arrive.
 void Save();
 
 } // namespace Preferences

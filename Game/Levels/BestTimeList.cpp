@@ -27,6 +27,17 @@ std::string BestTimeList::ToText() const {
     return text;
 }
 
+std::string BestTimeList::Merge(const std::string& before, const std::string& ours, const std::string& theirs) {
+    const BestTimeList old = FromText(before), changed = FromText(ours);
+    BestTimeList merged = FromText(theirs);
+    // A time that has gone or grown was that of another track.
+    for (const auto& [level, seconds] : old.m_Seconds)
+        if (changed.Find(level).value_or(kLongestTime) > seconds) merged.Remove(level);
+    for (const auto& [level, seconds] : changed.m_Seconds)
+        if (old.Find(level) != seconds) merged.Offer(level, seconds);
+    return merged.ToText();
+}
+
 std::optional<float> BestTimeList::Find(const std::string& level) const {
     const auto entry = m_Seconds.find(level);
     return entry == m_Seconds.end() ? std::nullopt : std::optional(entry->second);

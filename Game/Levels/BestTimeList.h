@@ -10,6 +10,9 @@ public:
     /// From "01 Green Hills;14.36|Big Jump;9.5". Entries of another form count as no time.
     static BestTimeList FromText(std::string_view text);
     std::string ToText() const;
+    /// `theirs` with what `ours` has changed since both were like `before`. All are texts of lists, as two games that
+    /// run at once keep them. Of two new times on a level the better one stays.
+    static std::string Merge(const std::string& before, const std::string& ours, const std::string& theirs);
 
     std::optional<float> Find(const std::string& level) const;
     /// Keeps the time, and answers true, when the level has no time as good.

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kNoticeWindow = 50;
 constexpr int kTimeWidth = 180, kTimeHeight = 36;
+constexpr std::string_view kNotSaved = "Not saved. Is the disk full?";
 
 /// A rectangle whose corner is counted from the middle of the screen.
 Rect FromMiddle(int x, int y, int width, int height) {
@@ -118,7 +119,8 @@ void RideOverlay::DrawFinishPanel() const {
     GUI::Label(FromMiddle(-180, -86, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
                Style("heading"));
     GUI::Label(FromMiddle(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
-    GUI::Label(FromMiddle(-180, -8, 360, 24), m_Comparison, Style("smallCentered"));
+    const bool isLost = m_Result == Result::NewBest && !PlayerPrefs::AreKept();
+    GUI::Label(FromMiddle(-180, -8, 360, 24), isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
     if (GUI::Button(FromMiddle(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
     if (GUI::Button(FromMiddle(4, 24, 124, 48), "Next level", Style("accent")) || IsKeyPressed(kKeyReturn))
         GoToNextLevel();

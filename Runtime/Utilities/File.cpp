@@ -123,12 +123,16 @@ bool ReadFileHead(const std::string& path, void* buffer, size_t size) {
 }
 
 bool WriteBufferToNewFile(const void* buffer, size_t size, const std::string& path) {
-    const std::string temporaryPath = path + ".tmp";
+    std::error_code error;
+    std::string target = MakeAbsolutePath(path);
+    if (IsRegularFile(target)) target = std::filesystem::canonical(target, error); // a link stays, and leads to it
+    if (error) return false;
+    // Another program may be writing the same file.
+    const std::string temporaryPath = target + "." + std::to_string(getpid()) + ".tmp";
     File file;
     if (!file.Open(temporaryPath, FileMode::Write)) return false;
-    std::error_code error;
     const bool isWritten = file.Append(buffer, size) && file.Flush();
-    if (isWritten) std::filesystem::rename(MakeAbsolutePath(temporaryPath), MakeAbsolutePath(path), error);
+    if (isWritten) std::filesystem::rename(temporaryPath, target, error);
     if (isWritten && !error) return true;
     RemovePath(temporaryPath);
     return false;

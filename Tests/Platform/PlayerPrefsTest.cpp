@@ -80,14 +80,44 @@ TEST_F(PlayerPrefsTest, ReadsLinesOfOtherSystems) {
     EXPECT_EQ(PlayerPrefs::GetString("b"), "two");
 }
 
+TEST_F(PlayerPrefsTest, OfSeveralGamesEachWritesOnlyWhatItHasChanged) {
+    const auto writeAsAnother = [&](std::string_view text) {
+        ASSERT_TRUE(WriteBufferToNewFile(text.data(), text.size(), path));
+    };
+    writeAsAnother("int volume=1\nstring name=Ann\nstring list=a");
+    PlayerPrefs::Open(path);
+    PlayerPrefs::SetMerge("list", [](const std::string& before, const std::string& ours, const std::string& theirs) {
+        return before + "," + ours + "," + theirs;
+    });
+    writeAsAnother("int volume=2\nstring name=Ann\nstring list=b\nfloat new=0.5");
+    PlayerPrefs::SetString("name", "Ben");
+    PlayerPrefs::SetString("list", "c");
+    PlayerPrefs::Flush();
+    EXPECT_EQ(PlayerPrefs::GetInt("volume"), 1) << "Nothing changes under a game that runs";
+    std::string text;
+    ASSERT_TRUE(ReadWholeFileToString(text, path));
+    EXPECT_EQ(text, "string list=a,c,b\nstring name=Ben\nfloat new=0.5\nint volume=2\n");
+
+    std::filesystem::remove(path);
+    PlayerPrefs::SetInt("last", 1);
+    PlayerPrefs::Flush();
+    ASSERT_TRUE(ReadWholeFileToString(text, path));
+    EXPECT_EQ(text, "int last=1\nstring list=c\nstring name=Ben\nint volume=1\n") << "All that this game knows";
+}
+
 TEST_F(PlayerPrefsTest, SaysWhenTheDiskIsFullAndTriesAgainLater) {
-    std::filesystem::create_symlink("/dev/full", path + ".tmp"); // goes with the failed attempt
+    // Goes with the failed attempt.
+    std::filesystem::create_symlink("/dev/full", path + "." + std::to_string(getpid()) + ".tmp");
     const ReportedMessages reported;
     PlayerPrefs::Open(path);
     PlayerPrefs::SetInt("a", 1);
-    PlayerPrefs::Flush();
+    PlayerPrefs::FlushSoon();
+    PlayerPrefs::FlushWhenDue();
+    PlayerPrefs::SetInt("a", 1);
+    while (PlayerPrefs::AreKept()) PlayerPrefs::FlushWhenDue();
     EXPECT_THAT(reported.messages, testing::Contains(EndsWith("Is the disk full?")));
     PlayerPrefs::Flush();
+    EXPECT_TRUE(PlayerPrefs::AreKept());
     PlayerPrefs::Open(path);
     EXPECT_EQ(PlayerPrefs::GetInt("a"), 1);
 }

@@ -49,9 +49,11 @@ TEST_F(Session, TheFirstMinuteNeedsNothingButTheThrottle) {
     const float time = RideToTheFlag();
     EXPECT_NEAR(time, 9, 2);
 
-    std::string stored;
-    ASSERT_TRUE(ReadWholeFileToString(stored, GetPreferencesPath()));
-    EXPECT_THAT(stored, HasSubstr("01 Green Hills;" + Convert::ToText(time))) << "The time is on the disk at once";
+    EXPECT_TRUE(RideUntil([&] {
+        std::string stored;
+        return ReadWholeFileToString(stored, GetPreferencesPath()) &&
+               stored.find("01 Green Hills;" + Convert::ToText(time)) != stored.npos;
+    })) << "The time is soon on the disk";
 
     Click({450, 434}); // Again
     EXPECT_FALSE(GameState::Finished);

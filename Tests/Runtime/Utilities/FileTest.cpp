@@ -60,11 +60,23 @@ TEST(File, FailedReplacementLeavesNothingBehind) {
     const TemporaryFolder folder;
     ASSERT_TRUE(CreateDirectory(folder / "level"));
     EXPECT_FALSE(WriteText(folder / "level", "text")) << "a folder stands in the way";
-    EXPECT_FALSE(IsRegularFile(folder / "level.tmp"));
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.GetPath()))
+        names.insert(entry.path().filename());
+    EXPECT_THAT(names, ElementsAre("level"));
 
     std::string content = "kept";
     EXPECT_FALSE(ReadWholeFileToString(content, folder / "level"));
     EXPECT_EQ(content, "kept");
+}
+
+TEST(File, ReplacesWhatALinkLeadsTo) {
+    const TemporaryFolder folder, elsewhere;
+    ASSERT_TRUE(WriteText(elsewhere / "settings", "old"));
+    std::filesystem::create_symlink(elsewhere / "settings", folder / "settings");
+    ASSERT_TRUE(WriteText(folder / "settings", "new"));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "settings"));
+    EXPECT_EQ(ReadText(elsewhere / "settings"), "new");
 }
 
 TEST(File, ListsAndRemovesFolders) {
