@@ -66,13 +66,13 @@ LevelPicture::View::View(const LevelStore& level)
     : m_Camera(Script::GetTransform(Camera::GetMain())), m_CameraPosition(m_Camera->GetPosition()),
       m_QualityLevel(GetManager<QualitySettings>()->GetCurrentLevel()) {
     GameState::TestingFromEditor = true;
-    QualitySettings::DecreaseLevel();
+    GetManager<QualitySettings>()->ShowLevel(m_QualityLevel - 1);
     m_Camera->SetPosition(ChooseViewpoint(level));
 }
 
 LevelPicture::View::~View() {
     GameState::TestingFromEditor = false;
-    GetManager<QualitySettings>()->SetCurrentLevel(m_QualityLevel);
+    GetManager<QualitySettings>()->ShowLevel(m_QualityLevel);
     if (m_Camera) m_Camera->SetPosition(m_CameraPosition);
 }
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -66,11 +67,14 @@ void QualitySettings::CheckConsistency() {
 }
 
 void QualitySettings::SetCurrentLevel(int level) {
+    const int before = m_CurrentLevel;
+    ShowLevel(level);
+    if (m_CurrentLevel != before) PlayerPrefs::SetInt(kLevelKey, m_CurrentLevel);
+}
+
+void QualitySettings::ShowLevel(int level) {
     level = std::clamp(level, 0, kLevelCount - 1);
-    if (level == m_CurrentLevel) return;
-    m_CurrentLevel = level;
-    PlayerPrefs::SetInt(kLevelKey, level);
-    ApplyCurrentLevel();
+    if (std::exchange(m_CurrentLevel, level) != level) ApplyCurrentLevel();
 }
 
 void QualitySettings::IncreaseLevel() {

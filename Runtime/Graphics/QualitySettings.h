@@ -52,8 +52,10 @@ public:
 
     const QualitySetting& GetCurrent() const { return m_Levels[static_cast<size_t>(m_CurrentLevel)]; }
     int GetCurrentLevel() const { return m_CurrentLevel; }
-    /// Beyond the first or last level, that one is meant.
+    /// The player's choice from now on. Beyond the first or last level, that one is meant.
     void SetCurrentLevel(int level);
+    /// The same for a while: the player's choice stays as it is.
+    void ShowLevel(int level);
     static void IncreaseLevel();
     static void DecreaseLevel();
 

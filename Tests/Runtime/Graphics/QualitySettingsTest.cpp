@@ -20,6 +20,9 @@ TEST(QualitySettings, RemembersTheChosenLevel) {
     settings.SetCurrentLevel(settings.GetCurrentLevel() + 1);
     EXPECT_EQ(settings.GetCurrent().antiAliasing, 0);
     EXPECT_EQ(chosenLevel(), 3);
+    settings.ShowLevel(1);
+    EXPECT_EQ(settings.GetCurrentLevel(), 1);
+    EXPECT_EQ(chosenLevel(), 3);
     settings.SetCurrentLevel(99);
     EXPECT_EQ(chosenLevel(), 5);
     settings.UseGraphicsCard();
