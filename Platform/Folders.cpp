@@ -2,6 +2,7 @@
 
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Path.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -11,17 +12,24 @@
 
 namespace {
 
+constexpr const char* kDocuments = "Documents";
+
 std::filesystem::path HomeFolder() {
     if (const char* home = std::getenv("HOME"); home && *home == '/') return home;
     const passwd* user = getpwuid(getuid());
     return user ? user->pw_dir : "/";
 }
 
-/// The program's folder below the one that `variable` names, or below `usual` in the home folder. A relative path in
+std::string& GetUserFolderName() {
+    static std::string name = "nuvak";
+    return name;
+}
+
+/// The product's folder below the one that `variable` names, or below `usual` in the home folder. A relative path in
 /// the variable doesn't count.
 std::filesystem::path UserFolder(const char* variable, const char* usual) {
     const char* base = std::getenv(variable);
-    return (base && *base == '/' ? std::filesystem::path(base) : HomeFolder() / usual) / "nuvak";
+    return (base && *base == '/' ? std::filesystem::path(base) : HomeFolder() / usual) / GetUserFolderName();
 }
 
 std::string MakeFolder(const std::filesystem::path& folder) {
@@ -33,6 +41,12 @@ std::string MakeFolder(const std::filesystem::path& folder) {
 
 /// Empty without an OtherHome.
 std::string& GetOtherHomePath() {
+    static std::string path;
+    return path;
+}
+
+/// What it stands in for, if the user has no home that could be used.
+std::string& GetMissingHomePath() {
     static std::string path;
     return path;
 }
@@ -52,7 +66,16 @@ std::string MakeTemporaryFolder() {
 
 std::string GetBundlePath() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
 
-std::string GetDocumentsPath() { return MakeFolder(UserDataFolder() / "Documents"); }
+void SetUserFolderName(std::string name) {
+    constexpr size_t kLongest = 200;
+    if (name.empty()) name = "nuvak";
+    for (char& letter : name)
+        if (letter == '/' || static_cast<unsigned char>(letter) < ' ') letter = '_';
+    if (name[0] == '.') name[0] = '_'; // neither hidden nor the folder above
+    GetUserFolderName() = name.substr(0, kLongest);
+}
+
+std::string GetDocumentsPath() { return MakeFolder(UserDataFolder() / kDocuments); }
 
 std::string GetCachesPath() {
     return MakeFolder(GetOtherHomePath().empty() ? UserFolder("XDG_CACHE_HOME", ".cache")
@@ -68,9 +91,24 @@ std::string DescribePath(const std::string& path) {
 
 OtherHome::OtherHome() : OtherHome(MakeTemporaryFolder()) { m_IsTemporary = true; }
 
-OtherHome::OtherHome(const std::string& absolutePath) : m_Before(std::exchange(GetOtherHomePath(), absolutePath)) {}
+OtherHome::OtherHome(const std::string& absolutePath)
+    : m_Before(std::exchange(GetOtherHomePath(), absolutePath)),
+      m_MissingBefore(std::exchange(GetMissingHomePath(), "")) {}
 
 OtherHome::~OtherHome() {
     const std::string path = std::exchange(GetOtherHomePath(), m_Before);
+    GetMissingHomePath() = m_MissingBefore;
     if (m_IsTemporary) RemovePath(path);
 }
+
+std::unique_ptr<OtherHome> OtherHome::ReplaceMissing() {
+    const std::string missing = UserDataFolder();
+    if (MakeDirectoryTree(JoinPath(missing, kDocuments))) return nullptr;
+    const std::string path = MakeTemporaryFolder();
+    ReportMessage("Can't make the folder " + missing + ". What you do in the game is kept in " + path);
+    auto home = std::make_unique<OtherHome>(path);
+    GetMissingHomePath() = missing;
+    return home;
+}
+
+const std::string& OtherHome::GetMissing() { return GetMissingHomePath(); }

@@ -3,10 +3,14 @@
 // made is reported, and writing below it then fails.
 #pragma once
 
+#include <memory>
 #include <string>
 
 /// The folder of the running program.
 std::string GetBundlePath();
+
+/// Each product keeps its user's files in folders of this name, made safe; "nuvak" for an empty one.
+void SetUserFolderName(std::string name);
 
 /// What the user would miss: levels, replays, screenshots.
 std::string GetDocumentsPath();
@@ -30,7 +34,14 @@ public:
     OtherHome(const OtherHome&) = delete;
     OtherHome& operator=(const OtherHome&) = delete;
 
+    /// A temporary folder for a user who has none and for whom none can be made, with a line in the log; otherwise
+    /// null. It stays, so that nothing made in it is lost at once. Throws std::runtime_error when it can't be made
+    /// either.
+    static std::unique_ptr<OtherHome> ReplaceMissing();
+    /// The missing one, while another stands in for it; otherwise empty.
+    static const std::string& GetMissing();
+
 private:
-    std::string m_Before;
+    std::string m_Before, m_MissingBefore;
     bool m_IsTemporary = false;
 };

@@ -12,7 +12,9 @@
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/PreloadLevelOperation.h"
 #include "Runtime/Loading/SerializedFile.h"
+#include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Settings/BuildSettings.h"
+#include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -28,8 +30,8 @@ namespace {
 constexpr const char* kHelp = R"(Plays the game.
 
   --data FOLDER             where the game's data are; else in the folder Data beside the program
-  --home FOLDER             where your preferences and levels are; else in $XDG_DATA_HOME/nuvak, or for an automatic
-                            run in an empty folder that goes with it
+  --home FOLDER             where your preferences and levels are; else in the game's folder below $XDG_DATA_HOME, or
+                            for an automatic run in an empty one that goes with it
   --frames N                an automatic run: N frames of a thirtieth of a second each, without waiting; then the end
   --events FILE             touches, keys, tilt, pause, resume and window sizes by frame, a line each:
                                 10 touch 0 down 512 384
@@ -47,6 +49,9 @@ With SDL_VIDEODRIVER=offscreen all this needs no display. A terminal shows only 
 )";
 
 constexpr std::string_view kOptionsWithValue[] = {"--data", "--home", "--frames", "--events", "--picture", "--sound"};
+
+/// It was there before others, and its players have their files in the engine's folder.
+constexpr std::string_view kFirstProduct = "Ridgeline Rider";
 
 struct Options {
     std::string dataPath = JoinPath(GetBundlePath(), "Data");
@@ -76,9 +81,8 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
         }
         if (std::ranges::count(kOptionsWithValue, option) == 0)
             throw std::runtime_error("There is no option '" + option + "'. --help lists them.");
-        if (++i == arguments.size()) throw std::runtime_error("Something is missing after " + option);
-
-        const std::string& value = arguments[i];
+        const std::string value = ++i < arguments.size() ? arguments[i] : "";
+        if (value.empty()) throw std::runtime_error("Something is missing after " + option);
         if (option == "--data") {
             options.dataPath = std::filesystem::absolute(value).lexically_normal();
         } else if (option == "--home") {
@@ -119,6 +123,7 @@ void CheckFilesNeededLater() {
         if (!SerializedFile::Open(path, kind)) throw std::runtime_error(DescribeUnreadableFile(path));
     };
     check(std::string(kBuiltinResourcesFile), SerializedFileKind::BuiltinResources);
+    check("resources.assets");
     const BuildSettings& settings = *GetManager<BuildSettings>();
     for (int level = 1; level < settings.GetLevelCount(); ++level) {
         check(settings.GetLevelPath(level));
@@ -126,14 +131,31 @@ void CheckFilesNeededLater() {
     }
 }
 
+/// Where its user's files are follows from the product's name, and the preferences are open before its settings are.
+/// Empty when there is no telling: the start then says why.
+std::string ReadProductName(const std::string& dataPath) {
+    const std::string path = JoinPath(dataPath, "mainData");
+    const auto file = IsRegularFile(path) ? SerializedFile::Open(path) : nullptr;
+    const SerializedFile::Entry* entry = file ? file->FindObject(1) : nullptr;
+    if (!entry || entry->classID != PlayerSettings::kClassID) return {};
+    PlayerSettings settings;
+    PointerConverter pointers;
+    BinaryReadTransfer transfer = file->StartReading(pointers);
+    file->ReadObject(*entry, settings, transfer);
+    return settings.GetProductName();
+}
+
 void Play(Options& options) {
     std::optional<DrivenClock> clock;
     if (options.frames) clock.emplace();
+    const std::string product = ReadProductName(options.dataPath);
+    SetUserFolderName(product == kFirstProduct ? "" : product);
     std::optional<OtherHome> home;
     if (options.homePath)
         home.emplace(*options.homePath);
     else if (options.frames)
         home.emplace(); // an automatic run begins like the one before
+    const std::unique_ptr<OtherHome> standIn = OtherHome::ReplaceMissing();
     PlayerPrefs::Open(options.homePath || !options.frames ? GetPreferencesPath() : "");
 
     const std::unique_ptr<Player> player = Player::Start(options.dataPath);

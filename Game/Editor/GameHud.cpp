@@ -24,6 +24,7 @@ Coroutine GameHud::Start() {
 
 void GameHud::OnDisable() {
     if (m_IsReady && Level) KeepDraft(); // with the names as they are now
+    LevelDraft::Finish();
 }
 
 void GameHud::KeepDraft() const {

@@ -1,5 +1,5 @@
 // Work that hasn't been saved. A file beside the folders of levels follows it change by change, so that it is on the
-// screen again the next time, however the editor was left.
+// screen again the next time, however the editor was left. It is written beside the frames.
 #pragma once
 
 #include "Game/Levels/LevelStore.h"
@@ -9,5 +9,7 @@ namespace LevelDraft {
 void Keep(LevelStore level);
 void Forget();
 std::optional<LevelStore> Read();
+/// Waits until the file is as it was last asked for.
+void Finish();
 
 } // namespace LevelDraft

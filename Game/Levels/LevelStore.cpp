@@ -4,6 +4,7 @@
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Support/FileModifier.h"
+#include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -130,8 +131,7 @@ bool IsLevelFileName(std::string_view name) {
 }
 
 std::string LevelStore::GetFolder(int kind) {
-    return JoinPath(JoinPath(Application::GetPersistentDataPath(), "Levels"),
-                    kFolderNames.at(static_cast<size_t>(kind)));
+    return JoinPath(JoinPath(GetDocumentsPath(), "Levels"), kFolderNames.at(static_cast<size_t>(kind)));
 }
 
 std::string LevelStore::GetFilePath(int kind) const {

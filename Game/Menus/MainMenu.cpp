@@ -6,6 +6,7 @@
 #include "Game/Menus/PauseMenu.h"
 #include "Game/Support/KeyPress.h"
 #include "Game/Support/SkinStyle.h"
+#include "Platform/Folders.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Utilities/Text.h"
@@ -49,6 +50,15 @@ std::string_view DescribeTrouble(State state, std::optional<LevelReading> downlo
     return {};
 }
 
+/// Over the bikes, since nobody reads the log before something is lost.
+void DrawHomeNotice() {
+    if (OtherHome::GetMissing().empty()) return;
+    const Rect place = Place(-44, -204, 500, 56);
+    GUI::Box(place);
+    GUI::Label(place, "Your own folder can't be made. Your levels are in\n" + GetDocumentsPath(),
+               Style("smallCentered"));
+}
+
 bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
     const GUI::EnabledScope enabled(leadsSomewhere);
     return GUI::Button(Place(x, -85, 50, 150), image, Style("tab"));
@@ -73,6 +83,7 @@ void MainMenu::OnGUI() {
     DrawVolumes();
 
     DrawBikeTitle();
+    DrawHomeNotice();
     GUI::Box(Place(-44, 52, 500, 252));
     DrawLandscapes();
     DrawOptions();

@@ -1,7 +1,8 @@
 #include "Game/Online/ContentFolder.h"
 
 #include "Game/Support/FileModifier.h"
-#include "NuvakEngine/Application.h"
+#include "NuvakEngine/Debug.h"
+#include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
@@ -13,7 +14,7 @@ static std::string Recode(std::string bytes, ContentFolder::Form form) {
 }
 
 std::string ContentFolder::GetPath(std::string_view fileName) const {
-    return JoinPath(JoinPath(Application::GetPersistentDataPath(), "Downloads/" + m_Name), fileName);
+    return JoinPath(JoinPath(GetDocumentsPath(), "Downloads/" + m_Name), fileName);
 }
 
 bool ContentFolder::Has(std::string_view fileName) const { return IsRegularFile(GetPath(fileName)); }

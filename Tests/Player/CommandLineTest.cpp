@@ -4,7 +4,9 @@
 #include "Runtime/AudioKit/Sound.h"
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tests/OffscreenWindow.h"
+#include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Engine/Actor.h"
 
 #include <gmock/gmock.h>
@@ -111,6 +113,37 @@ TEST_F(CommandLine, AnAutomaticRunKeepsFilesOnlyInTheHomeThatItIsGiven) {
     EXPECT_FALSE(IsDirectory(documents));
 }
 
+TEST_F(CommandLine, AHomeThatCannotBeMadeIsReplaced) {
+    std::string documents;
+    parts["Music.Start"] = [&](Actor&) { documents = Application::GetPersistentDataPath(); };
+    const TemporaryFolder folder;
+    const std::string home = folder / "file/home";
+    std::ofstream(folder / "file") << "stops even root";
+    const ReportedMessages reported;
+    EXPECT_EQ(RunPlayer({"--data", m_Data.GetPath(), "--frames", "1", "--home", home}), 0);
+    EXPECT_TRUE(IsDirectory(documents));
+    const std::string standIn = GetParentPath(documents);
+    EXPECT_THAT(reported.messages, testing::ElementsAre(testing::AllOf(HasSubstr(home), HasSubstr(standIn))));
+    EXPECT_TRUE(RemovePath(standIn));
+}
+
+TEST_F(CommandLine, EachProductKeepsItsFilesInAFolderOfItsOwn) {
+    const std::pair<std::string, std::string> kFolders[] = {
+        {"Ball/Game", "Ball_Game"}, {"..", "_."}, {"Ridgeline Rider", "nuvak"}, {"", "nuvak"}};
+    std::string documents;
+    parts["Only.Start"] = [&](Actor&) {
+        documents = Application::GetPersistentDataPath();
+        Application::Quit();
+    };
+    for (const auto& [product, folder] : kFolders) {
+        const DataFolder data("BuildSettings: {levels: [Levels/First]}\nPlayerSettings: {defaultScreenWidth: 96, "
+                              "defaultScreenHeight: 64, productName: \"" +
+                              product + "\"}\n--- # Levels/First\nobjects: [Only: {components: [Actor]}]\n");
+        EXPECT_EQ(RunPlayer({"--data", data.GetPath()}), 0);
+        EXPECT_THAT(documents, testing::EndsWith("/" + folder + "/Documents"));
+    }
+}
+
 TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
     const TemporaryFolder empty, damaged;
     std::ofstream(damaged / "mainData") << "Not a level at all, but long enough for a header";
@@ -123,6 +156,7 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
         {{"--data", m_Data.GetPath(), "--frames", "2", "--picture", "2=late.png"}, "ended before frame 2"},
         {{"--fast"}, "There is no option '--fast'"},
         {{"--frames"}, "Something is missing after --frames"},
+        {{"--home", ""}, "Something is missing after --home"},
         {{"--sound", "run.wav"}, "--sound needs --frames"},
         {{"--frames", "many"}, "--frames takes a number"},
         {{"--events", WriteFile("odd", "1 pause\n2 jump\n")}, "/odd"},
@@ -138,7 +172,7 @@ TEST_F(CommandLine, SaysWhyItEndsWithStatus1) {
 
 TEST_F(CommandLine, NamesAFileThatIsCutOffAtTheStart) {
     for (const std::string file :
-         {"sharedassets0.assets", "sharedassets2.assets", "level0", "nuvak default resources"}) {
+         {"resources.assets", "sharedassets0.assets", "sharedassets2.assets", "level0", "nuvak default resources"}) {
         const TemporaryFolder cut;
         std::filesystem::copy(m_Data.GetPath(), cut.GetPath());
         std::filesystem::resize_file(cut / file, GetFileSize(cut / file) - 4);
