@@ -95,8 +95,11 @@ template <class TransferFunction> void AudioClip::Transfer(TransferFunction& tra
     transfer.Align();
     transfer.Transfer(m_Stream, "m_Stream");
     if constexpr (TransferFunction::kIsReading) {
-        if (m_Stream == kStreamFromDisk && transfer.GetStreamedData()) {
-            m_Resource = *transfer.GetStreamedData();
+        constexpr size_t kPlaceSize = sizeof m_ResourceSize + sizeof m_ResourceOffset;
+        const KeptBytes* streamedData = transfer.GetStreamedData();
+        const bool hasPlaceOnly = streamedData || transfer.GetBytesLeft() == kPlaceSize; // the file beside may be gone
+        if (m_Stream == kStreamFromDisk && hasPlaceOnly) {
+            m_Resource = streamedData ? *streamedData : KeptBytes();
             transfer.Transfer(m_ResourceSize, "ri_size");
             transfer.Transfer(m_ResourceOffset, "ri_offset");
             return;

@@ -15,6 +15,7 @@ namespace {
 struct JPEGReader {
     jpeg_decompress_struct file = {};
     jpeg_error_mgr errors = {};
+    jpeg_progress_mgr progress = {};
     std::jmp_buf onError;
     std::array<char, JMSG_LENGTH_MAX> error = {};
 
@@ -41,6 +42,16 @@ void FailWhenDataIsMissing(j_common_ptr file, int level) {
     }
 }
 
+/// A progressive file refines the whole picture scan by scan. Real ones have some ten; a scan that says nothing takes
+/// 30 bytes, and as long as any other.
+void FailWithoutEnd(j_common_ptr file) {
+    constexpr int kMostScans = 64;
+    if (reinterpret_cast<j_decompress_ptr>(file)->input_scan_number <= kMostScans) return;
+    auto& reader = *static_cast<JPEGReader*>(file->client_data);
+    reader.error = {"it has too many scans"};
+    std::longjmp(reader.onError, 1);
+}
+
 bool ReadHeader(JPEGReader& reader, std::span<const uint8_t> data) {
     if (setjmp(reader.onError)) return false;
     reader.file.err = jpeg_std_error(&reader.errors);
@@ -48,6 +59,8 @@ bool ReadHeader(JPEGReader& reader, std::span<const uint8_t> data) {
     reader.errors.emit_message = FailWhenDataIsMissing;
     reader.file.client_data = &reader;
     jpeg_create_decompress(&reader.file);
+    reader.progress.progress_monitor = FailWithoutEnd;
+    reader.file.progress = &reader.progress;
     jpeg_mem_src(&reader.file, data.data(), data.size());
     jpeg_read_header(&reader.file, TRUE);
     return true;

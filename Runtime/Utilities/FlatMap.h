@@ -9,14 +9,14 @@
 #include <utility>
 #include <vector>
 
-/// `kEmptyKey` is no valid key. Adding or erasing moves entries: keep no pointers to values meanwhile.
+/// `kEmptyKey` is no valid key, and never found. Adding or erasing moves entries: keep no pointers to values meanwhile.
 template <class Key, class Value, Key kEmptyKey = Key(-1)> class FlatMap {
 public:
     size_t GetSize() const { return m_Size; }
 
     /// The value of a key, or null.
     Value* Find(Key key) {
-        if (m_Buckets.empty()) return nullptr;
+        if (m_Buckets.empty() || key == kEmptyKey) return nullptr;
         const size_t position = FindPosition(key);
         return m_Buckets[position].first == key ? &m_Buckets[position].second : nullptr;
     }
@@ -33,7 +33,7 @@ public:
     }
 
     void Erase(Key key) {
-        if (m_Buckets.empty()) return;
+        if (m_Buckets.empty() || key == kEmptyKey) return;
         size_t hole = FindPosition(key);
         if (m_Buckets[hole].first != key) return;
         // Later entries of the same run move up, so that no search ends early at the hole.

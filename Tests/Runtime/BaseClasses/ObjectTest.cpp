@@ -70,6 +70,9 @@ TEST(FlatMap, AgreesWithAnOrdinaryMap) {
         const int* found = map.Find(key);
         ASSERT_EQ(found ? *found : -1, expected.contains(key) ? expected[key] : -1);
     }
+    map.Erase(0);
+    EXPECT_EQ(map.Find(0), nullptr) << "The empty key stands for no key";
+    EXPECT_EQ(map.GetSize(), expected.size());
     std::map<int, int> visited;
     map.ForEach([&](int key, int value) { visited.emplace(key, value); });
     EXPECT_EQ(visited, expected);

@@ -153,6 +153,24 @@ TEST(ImageFile, FilesThatLieAboutTheirSizeGetNoMemory) {
     }
 }
 
+TEST(ImageFile, AJPEGThatDrawsItsPictureWithoutEndIsRefused) {
+    Bytes file = MakeJPEG(RGBPicture(64, 64), JPEGKind::Progressive);
+    const Bytes tables = {0xFF, 0xC4}; // stand between two scans
+    const auto scanStart = std::ranges::search(file, Bytes{0xFF, 0xDA}).begin();
+    const Bytes scan(scanStart, std::ranges::search(scanStart, file.end(), tables.begin(), tables.end()).begin());
+    const auto repeat = [&](int count) {
+        const auto place = std::ranges::search(file, Bytes{0xFF, 0xDA}).begin() - file.begin();
+        for (int i = 0; i < count; ++i) file.insert(file.begin() + place, scan.begin(), scan.end());
+    };
+    Image decoded;
+    repeat(10);
+    EXPECT_TRUE(DecodeImageFile(file, decoded));
+    repeat(90);
+    const ReportedMessages reported;
+    EXPECT_FALSE(DecodeImageFile(file, decoded));
+    EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("too many scans")));
+}
+
 TEST(ImageFile, DamagedFilesDoNoHarm) {
     const Image picture = RGBPicture(33, 17);
     std::vector<Bytes> sound = {MakeJPEG(picture), MakeJPEG(picture, JPEGKind::Progressive),
