@@ -174,18 +174,25 @@ void Player::TakeEvents() {
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 }
 
+// What the user does while a movie covers the game is none of its business. What was held before still ends in the
+// game.
+
 void Player::Handle(const TouchEvent& event) {
     MoviePlayerContext* movie = MoviePlayerContext::GetCurrent();
-    if (movie && event.phase == kTouchBegan) return; // a finger that was down before still ends in the game
     if (movie && event.phase == kTouchEnded) movie->TouchEnded();
+    if (movie && !GetTouchInput().IsHeld(event.touch)) return;
     GetTouchInput().Track(event, GetScreenManager().GetHeight());
 }
 
 void Player::Handle(const KeyEvent& event) {
+    if (MoviePlayerContext::IsPlaying() && event.isPressed) return;
     m_Keyboard.TakeKey(event.keyCode, event.isPressed, GetInputManager(), GetInputEventQueue());
 }
 
-void Player::Handle(const TextEvent& event) { KeyboardInput::TakeText(event.text, GetInputEventQueue()); }
+void Player::Handle(const TextEvent& event) {
+    if (!MoviePlayerContext::IsPlaying()) KeyboardInput::TakeText(event.text, GetInputEventQueue());
+}
+
 void Player::Handle(const CompositionEvent& event) { GetInputManager().SetCompositionString(event.text); }
 
 void Player::Handle(const AccelerationEvent& event) { GetInputManager().SetAcceleration(event.acceleration); }

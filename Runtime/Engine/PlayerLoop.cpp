@@ -123,9 +123,9 @@ void PlayerLoop(JobScheduler& jobs) {
     physics.BeforeRendering();
     TrailRenderer::UpdateAllTrails();
     Renderer::SyncAllPendingWithScene();
+    SkinnedMeshRenderer::UpdateAllSkinning(jobs);
     DeliverQueuedMessages();
     GetUpdateManager().Update();
-    SkinnedMeshRenderer::UpdateAllSkinning(jobs);
 
     Draw();
     FrameProfile::Begin(kOther);

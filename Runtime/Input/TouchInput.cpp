@@ -66,6 +66,12 @@ const Touch* TouchInput::GetTouch(int index) const {
 
 int TouchInput::GetHeldCount() const { return int(std::ranges::count_if(m_Fingers, &Finger::IsHeld)); }
 
+bool TouchInput::IsHeld(int64_t platformTouch) const {
+    return std::ranges::any_of(m_Fingers, [&](const Finger& finger) {
+        return finger.IsHeld() && !finger.pendingEnd && finger.platformTouch == platformTouch;
+    });
+}
+
 TouchInput& GetTouchInput() {
     static TouchInput input;
     return input;

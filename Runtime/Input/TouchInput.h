@@ -30,6 +30,8 @@ public:
 
     /// Fingers that are still down.
     int GetHeldCount() const;
+    /// Whether the platform's touch is one of them.
+    bool IsHeld(int64_t platformTouch) const;
 
 private:
     struct Finger {

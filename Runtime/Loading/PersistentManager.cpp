@@ -292,16 +292,19 @@ bool PersistentManager::ReadAllObjectsOfFile(const std::string& path) {
     return true;
 }
 
-void PersistentManager::ReadFileAsNewObjects(const std::string& path,
+bool PersistentManager::ReadFileAsNewObjects(const std::string& path,
                                              const std::function<bool(int classID, int instanceID)>& takes) {
     std::unique_lock lock(m_Mutex);
     const auto open = Open(GetSlot(path));
-    if (!open) return ReportMessage(DescribeUnreadableFile(path));
+    if (!open) {
+        ReportMessage(DescribeUnreadableFile(path));
+        return false;
+    }
     const auto& entries = open->file->GetEntries();
     const int firstNewID = m_Remapper.ReserveInstanceIDs(entries.size());
     if (firstNewID == 0) {
         ReportMessage("No instance IDs are left for the objects of '" + path + "'");
-        return;
+        return false;
     }
     m_NewObjectsFile = open;
     m_FirstNewID = firstNewID;
@@ -315,6 +318,7 @@ void PersistentManager::ReadFileAsNewObjects(const std::string& path,
         m_Mutex.LetOthersIn();
     }
     m_NewObjectsFile = nullptr;
+    return true;
 }
 
 // Integration

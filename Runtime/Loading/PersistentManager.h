@@ -62,9 +62,9 @@ public:
     /// All objects of a file. False when it can't be opened.
     bool ReadAllObjectsOfFile(const std::string& path);
     /// Makes new objects from those that the caller takes, as if they had been made at run time: they belong to no
-    /// file, and the same file gives others the next time. Their pointers to each other lead to the new ones. None
-    /// is offered when it can't be opened.
-    void ReadFileAsNewObjects(const std::string& path, const std::function<bool(int classID, int instanceID)>& takes);
+    /// file, and the same file gives others the next time. Their pointers to each other lead to the new ones. False,
+    /// with a report, when it can't be opened.
+    bool ReadFileAsNewObjects(const std::string& path, const std::function<bool(int classID, int instanceID)>& takes);
 
     // For the main thread.
 

@@ -34,14 +34,14 @@ void PreloadLevelOperation::Advance(LoadingThread& thread, const LoadingHooks& h
         if (!GetPersistentManager()->IntegratePendingObjects(seconds)) break;
         if (m_LevelPath.empty()) return SetProgress(1);
         m_Stage = kLevel;
-        thread.Begin([this] { ReadLevel(); });
+        thread.Begin([this] { m_IsRead = ReadLevel(); });
         break;
     case kLevel:
         m_Stage = kRead;
         SetProgress(0.9f);
         break;
     case kRead:
-        hooks.finishLevelLoad(m_Level);
+        if (m_IsRead) hooks.finishLevelLoad(m_Level);
         SetProgress(1);
         break;
     }
@@ -56,15 +56,16 @@ void PreloadLevelOperation::ReadSharedAssets() const {
     if (!files.ReadAllObjectsOfFile(m_SharedAssetsPath)) ReportMessage(DescribeUnreadableFile(m_SharedAssetsPath));
 }
 
-void PreloadLevelOperation::ReadLevel() {
+bool PreloadLevelOperation::ReadLevel() {
     // A level that joins the scene brings no managers but its lightmaps.
     const int managerClassID =
         m_Level.mode == kLoadAdditive ? GetClassTableEntry("LightmapSettings").id : LevelGameManager::kClassID;
-    GetPersistentManager()->ReadFileAsNewObjects(m_LevelPath, [&](int classID, int instanceID) {
+    const bool isRead = GetPersistentManager()->ReadFileAsNewObjects(m_LevelPath, [&](int classID, int instanceID) {
         const bool isManager = IsDerivedFromClassID(classID, GameManager::kClassID);
         if (isManager && !IsDerivedFromClassID(classID, managerClassID)) return false;
         (isManager ? m_Level.managerIDs : m_Level.objectIDs).push_back(instanceID);
         return true;
     });
     if (!GetPersistentManager()->IsMemoryStream(m_LevelPath)) GetPersistentManager()->CloseFile(m_LevelPath);
+    return isRead;
 }

@@ -61,11 +61,12 @@ private:
     enum Stage { kQueued, kSharedAssets, kLevel, kRead };
 
     void ReadSharedAssets() const;
-    void ReadLevel();
+    bool ReadLevel();
 
     LevelLoad m_Level;
     std::string m_LevelPath;
     std::string m_SharedAssetsPath;
     bool m_MustCompleteNow;
     Stage m_Stage = kQueued;
+    bool m_IsRead = false; // else the scene stays
 };

@@ -13,6 +13,8 @@
 #include <charconv>
 #include <filesystem>
 
+#include <unistd.h>
+
 namespace {
 
 constexpr int64_t kExpirationDelay = 150 * 24 * 60 * 60;
@@ -179,8 +181,8 @@ void DownloadCache::SetCurrentFolder(std::string_view name, int64_t maximumBytes
 }
 
 std::string DownloadCache::GetCacheRoot() {
-    const std::string caches = GetCachesPath();
-    return IsAbsolutePath(caches) ? JoinPath(caches, "NuvakCache") : "";
+    const std::string root = JoinPath(GetCachesPath(), "NuvakCache");
+    return MakeDirectoryTree(root) && access(root.c_str(), W_OK) == 0 ? root : "";
 }
 
 DownloadCache& GetDownloadCache() {

@@ -6,7 +6,8 @@ static size_t GetSizeBeforeStart(const CompressedFileHeader& header) {
 
 static std::unique_ptr<CompressedFileStream> MakeDecompressor(size_t largestSize,
                                                               const std::optional<CachePlace>& place) {
-    if (place) return std::make_unique<CompressedFileStreamDiskCache>(largestSize, *place);
+    const bool hasCache = place && !place->GetEntryPath().empty();
+    if (hasCache) return std::make_unique<CompressedFileStreamDiskCache>(largestSize, *place);
     return std::make_unique<CompressedFileStreamMemory>(largestSize);
 }
 

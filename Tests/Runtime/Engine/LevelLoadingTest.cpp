@@ -181,6 +181,13 @@ TEST_F(LevelLoading, RefusesLevelsThatThereAreNot) {
     EXPECT_THAT(reported.messages, ElementsAre(HasSubstr("Level 'Third' (-1) couldn't be loaded"),
                                                HasSubstr("Level '' (3)"), HasSubstr("Level 'Extra' (2)")));
     EXPECT_FALSE(Application::GetIsLoadingLevel());
+
+    EXPECT_TRUE(Application::LoadLevel("Second"));
+    GetPersistentManager()->CloseFile("level0");
+    std::filesystem::remove(Application::GetDataPath() + "/level0"); // between the question and the load
+    RunFrames(2);
+    EXPECT_TRUE(FindGameObject("Guest")) << "The scene stays";
+    EXPECT_EQ(Application::GetLoadedLevelName(), "First");
 }
 
 TEST_F(LevelLoading, ScriptsMayDestroyAnythingWhileTheLevelChanges) {

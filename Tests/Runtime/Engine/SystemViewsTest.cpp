@@ -3,6 +3,8 @@
 #include "Runtime/Engine/MoviePlayerContext.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/Engine/WebViewController.h"
+#include "Runtime/Input/InputManager.h"
+#include "Runtime/Input/TouchInput.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/ReportedMessages.h"
 
@@ -75,6 +77,26 @@ TEST_F(SystemViews, AMoviePausesTheGameAndTheNextOneWaitsAMoment) {
     ASSERT_TRUE(projector.isPlaying);
     projector.observer->MoviePlayBackDidFinish();
     EXPECT_FALSE(IsPaused());
+}
+
+TEST_F(SystemViews, WhatTheUserDoesDuringAMovieNeverReachesTheGame) {
+    Projector projector;
+    Touch(kTouchBegan, 1, 1, 5);
+    Send(KeyEvent{'a', true});
+    RunFrames();
+    const MoviePlayerContext_OS_3_2 movie("first.mov", {});
+    Touch(kTouchBegan, 2, 2, 6);
+    Touch(kTouchEnded, 2, 2, 6);
+    for (const char key : {'a', 'b'}) {
+        Send(KeyEvent{key, true});
+        Send(KeyEvent{key, false});
+    }
+    RunFrames();
+    projector.observer->MoviePlayBackDidFinish();
+    EXPECT_EQ(GetTouchInput().GetTouchCount(), 1) << "The finger from before";
+    EXPECT_FALSE(GetInputManager().GetKeyDown('b'));
+    EXPECT_FALSE(GetInputManager().IsKeyHeld('a')) << "What was held before can be let go of";
+    RunFrames();
 }
 
 TEST_F(SystemViews, ThatTheSystemLacksLetTheGameGoOn) {

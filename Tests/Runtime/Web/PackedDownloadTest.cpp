@@ -225,6 +225,15 @@ TEST_F(PackedDownload, GivesItsBundleAndTheSecondTimeComesFromTheCache) {
     EXPECT_THAT(reported.messages, ElementsAre(StartsWith("WWWCached data")));
 }
 
+TEST_F(PackedDownload, GivesItsBundleWithoutACacheWhenItsFolderCannotBeMade) {
+    m_Server.Serve("/a.pack", {.body = PackBundle()});
+    const std::string folder = GetCachesPath() + "/NuvakCache";
+    RemovePath(folder);
+    ASSERT_TRUE(WriteBufferToNewFile("", 0, folder)); // stops even root
+    ExpectBundle(WWW::LoadFromCacheOrDownload(m_Server / "a.pack", 3));
+    RemovePath(folder);
+}
+
 TEST_F(PackedDownload, StreamsItsSounds) {
     const std::vector<uint8_t> tune = EncodeWave(std::vector<float>(44100), 1, 44100);
     const DataFolder maker(R"(
