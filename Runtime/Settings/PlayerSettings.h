@@ -16,6 +16,7 @@ enum RenderingPath : int {
 class PlayerSettings : public GlobalGameManager {
     DECLARE_CLASS(PlayerSettings, GlobalGameManager)
 public:
+    /// Also names the folder of its user's files.
     const std::string& GetProductName() const { return m_ProductName; }
     /// What scripts are told that they run on: 8 is a phone, where players steer by touches, not keys.
     int GetPlatform() const { return m_Platform; }

@@ -168,6 +168,7 @@ TEST_F(Loading, MissingFilesAndObjectsAreNull) {
     EXPECT_EQ(FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(Path("none"), 1)), nullptr);
     EXPECT_FALSE(m_Manager.ReadAllObjectsOfFile(Path("none")));
     EXPECT_EQ(FindOrLoadObject(12344), nullptr);
+    EXPECT_EQ(m_Manager.ReadObjectForLoadingThread(0), nullptr) << "What a null pointer in a preload table asks for";
     EXPECT_THAT(reported.messages, IsEmpty());
 }
 
