@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kNoticeWindow = 50;
 constexpr int kTimeWidth = 180, kTimeHeight = 36;
-constexpr std::string_view kNotSaved = "Not saved. Is the disk full?";
+constexpr std::string_view kNotSaved = "Not saved. Is the disk full or write-protected?";
 
 /// A rectangle whose corner is counted from the middle of the screen.
 Rect FromMiddle(int x, int y, int width, int height) {
