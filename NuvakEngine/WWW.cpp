@@ -28,11 +28,11 @@ private:
 Ref<AudioClip> GetAudioClip(const WWW& request, bool is3D, bool stream) {
     const auto download = request.GetDownload();
     if (!download) return nullptr;
+    std::string name = GetFileNameOfAddress(request.GetUrl());
+    if (AudioClip::GetTypeOfFile(name) == AudioClip::kUnknown) name = request.GetUrl(); // as in "/get?file=song.mp3"
     auto* clip = CreateObject<AudioClip>();
     clip->Set3D(is3D);
-    if (clip->InitStream(GetFileNameOfAddress(request.GetUrl()), std::make_shared<DownloadedSoundData>(download),
-                         stream))
-        return clip;
+    if (clip->InitStream(name, std::make_shared<DownloadedSoundData>(download), stream)) return clip;
     Object::DeleteObject(clip);
     return nullptr;
 }

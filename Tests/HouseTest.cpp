@@ -68,7 +68,7 @@ struct Kit {
 
 const Kit kKits[] = {
     {{"Bullet", "LinearMath/", "btBullet"}, "Runtime/PhysicsKit"},
-    {{"sndfile", "FAudio", "FAPO", "F3DAudio", "libopenmpt/"}, "Runtime/AudioKit"},
+    {{"sndfile", "FAudio", "FAPO", "F3DAudio", "libopenmpt/", "mpg123"}, "Runtime/AudioKit"},
     {{"enet/"}, "Runtime/NetworkKit"},
     {{"SDL", "curl/"}, "Platform"},
     {{"lzma.h"}, "Runtime/Web"},

@@ -1,5 +1,10 @@
 #include "Tests/Listening.h"
 
+#include "Runtime/Utilities/File.h"
+#include "Tests/TemporaryFolder.h"
+
+#include <sndfile.h>
+
 #include <numbers>
 
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate) {
@@ -8,6 +13,33 @@ std::vector<float> MakeSine(float frequency, float seconds, int sampleRate) {
         samples[i] = kToneLevel * static_cast<float>(
                                       std::sin(2 * std::numbers::pi * frequency * static_cast<double>(i) / sampleRate));
     return samples;
+}
+
+std::string MakeToneFile(const FileKind& kind, float seconds) {
+    const TemporaryFolder folder;
+    SF_INFO info = {.frames = 0,
+                    .samplerate = kind.sampleRate,
+                    .channels = kind.channels,
+                    .format = kind.format,
+                    .sections = 0,
+                    .seekable = 0};
+    std::vector<float> samples;
+    for (const float sample : MakeSine(441, seconds, kind.sampleRate))
+        samples.insert(samples.end(), kind.channels, sample);
+    SNDFILE* const file = sf_open((folder / "tone").c_str(), SFM_WRITE, &info);
+    sf_write_float(file, samples.data(), std::ssize(samples));
+    sf_close(file);
+    std::string bytes;
+    ReadWholeFileToString(bytes, folder / "tone");
+    return bytes;
+}
+
+std::string MakeMPEGFile(float seconds, size_t tagSize) {
+    std::string file = MakeToneFile({"MPEG", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 32000, 1}, seconds);
+    file.replace(file.find("Xing"), 4, 4, '\0');
+    std::string tag = {'I', 'D', '3', 4, 0, 0};
+    for (const int shift : {21, 14, 7, 0}) tag += static_cast<char>(tagSize >> shift & 0x7F);
+    return tag + std::string(tagSize, '\0') + file;
 }
 
 std::vector<float> GetSide(std::span<const float> mix, Side side, float fromSeconds) {

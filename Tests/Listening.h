@@ -4,11 +4,23 @@
 #include "Runtime/AudioKit/AudioTypes.h"
 
 #include <span>
+#include <string>
 #include <vector>
 
 inline constexpr float kToneLevel = 0.5f;
 
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate = kOutputRate);
+
+/// A kind of sound file, as libsndfile writes it.
+struct FileKind {
+    const char* name;
+    int format, sampleRate, channels;
+};
+/// Of 441 Hz.
+std::string MakeToneFile(const FileKind& kind, float seconds);
+/// The same in 32,000 Hz behind a tag, which may hold pictures. Nothing in it says how long it is, and its first frame
+/// is larger than the others, which misleads those who guess.
+std::string MakeMPEGFile(float seconds, size_t tagSize);
 
 enum Side { kLeft, kRight };
 /// Of a mix, from a time on.

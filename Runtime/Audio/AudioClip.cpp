@@ -57,10 +57,16 @@ void AudioClip::Awake(AwakeMode mode) {
 }
 
 void AudioClip::Load() try {
-    std::shared_ptr<const SoundData> data = TakeData();
+    const std::shared_ptr<const SoundData> data = TakeData();
     if (!data) return;
     ReleaseSound();
-    m_Sound = m_Stream == kDecodeOnLoad ? DecodeSound(std::move(data)) : OpenStreamedSound(std::move(data));
+    const bool isComplete = data->IsComplete();
+    try {
+        m_Sound = m_Stream == kDecodeOnLoad ? DecodeSound(data) : OpenStreamedSound(data);
+    } catch (const SoundError&) {
+        if (isComplete) throw;
+        m_Download = data; // a picture may stand in front of the sound
+    }
 } catch (const SoundError& error) {
     ReportMessage("The audio clip '" + std::string(GetName()) + "' can't be played. " + error.what(), kLogError,
                   GetInstanceID());

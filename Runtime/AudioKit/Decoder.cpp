@@ -3,9 +3,11 @@
 #include "Runtime/AudioKit/AudioTypes.h"
 
 #include <libopenmpt/libopenmpt.h>
+#include <mpg123.h>
 #include <sndfile.h>
 
 #include <cmath>
+#include <cstring>
 #include <mutex>
 
 namespace {
@@ -26,18 +28,47 @@ bool IsCutOff(const SoundData& data) {
     return size < INT32_MAX && size > data.GetSize(); // programs that can't know the size write a huge one
 }
 
+/// A place in the data, which libraries read as if it were a file.
+class DataCursor {
+public:
+    explicit DataCursor(std::shared_ptr<const SoundData> data) : m_Data(std::move(data)) {}
+
+    int64_t GetSize() const { return static_cast<int64_t>(m_Data->GetSize()); }
+    int64_t GetPosition() const { return m_Position; }
+    int64_t Seek(int64_t offset, int origin) {
+        const int64_t base = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? m_Position : GetSize();
+        return m_Position = base + std::clamp(offset, -base, GetSize() - base);
+    }
+    int64_t Read(void* buffer, int64_t size) {
+        const size_t count = m_Data->Read(static_cast<size_t>(m_Position), buffer, static_cast<size_t>(size));
+        m_Position += static_cast<int64_t>(count);
+        return static_cast<int64_t>(count);
+    }
+    bool IsWaitingForData() const {
+        return !m_Data->IsComplete() && m_Data->GetArrivedSize() < static_cast<size_t>(m_Position) + kDownloadLead;
+    }
+    bool IsComplete() const { return m_Data->IsComplete(); }
+
+private:
+    std::shared_ptr<const SoundData> m_Data;
+    int64_t m_Position = 0;
+};
+
 class FileDecoder : public Decoder {
 public:
-    explicit FileDecoder(std::shared_ptr<const SoundData> data) : m_Data(std::move(data)) {
-        SF_VIRTUAL_IO access = {
-            .get_filelen = [](void* self) { return static_cast<sf_count_t>(Of(self).m_Data->GetSize()); },
-            .seek = [](sf_count_t offset, int origin, void* self) { return Of(self).SeekBytes(offset, origin); },
-            .read = [](void* buffer, sf_count_t size, void* self) { return Of(self).ReadBytes(buffer, size); },
-            .write = nullptr,
-            .tell = [](void* self) { return Of(self).m_Position; }};
+    explicit FileDecoder(std::shared_ptr<const SoundData> data) : m_Cursor(std::move(data)) {
+        SF_VIRTUAL_IO access = {.get_filelen = [](void* cursor) -> sf_count_t { return Of(cursor).GetSize(); },
+                                .seek = [](sf_count_t offset, int origin, void* cursor) -> sf_count_t {
+                                    return Of(cursor).Seek(offset, origin);
+                                },
+                                .read = [](void* buffer, sf_count_t size, void* cursor) -> sf_count_t {
+                                    return Of(cursor).Read(buffer, size);
+                                },
+                                .write = nullptr,
+                                .tell = [](void* cursor) -> sf_count_t { return Of(cursor).GetPosition(); }};
         static std::mutex openMutex; // opening keeps its errors in globals
         const std::scoped_lock lock(openMutex);
-        m_File = sf_open_virtual(&access, SFM_READ, &m_Info, this);
+        m_File = sf_open_virtual(&access, SFM_READ, &m_Info, &m_Cursor);
         m_Format = {m_Info.samplerate, std::min(m_Info.channels, 2), m_Info.frames};
     }
     ~FileDecoder() override {
@@ -46,25 +77,10 @@ public:
 
     bool IsOpen() const { return m_File; }
     void Seek(int64_t frame) override { sf_seek(m_File, frame, SEEK_SET); }
-    bool IsWaitingForData() const override {
-        return !m_Data->IsComplete() && m_Data->GetArrivedSize() < static_cast<size_t>(m_Position) + kDownloadLead;
-    }
+    bool IsWaitingForData() const override { return m_Cursor.IsWaitingForData(); }
 
 private:
-    static FileDecoder& Of(void* self) { return *static_cast<FileDecoder*>(self); }
-
-    sf_count_t SeekBytes(sf_count_t offset, int origin) {
-        const auto size = static_cast<sf_count_t>(m_Data->GetSize());
-        const sf_count_t base = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? m_Position : size;
-        return m_Position = base + std::clamp(offset, -base, size - base);
-    }
-
-    sf_count_t ReadBytes(void* buffer, sf_count_t size) {
-        const auto count =
-            static_cast<sf_count_t>(m_Data->Read(static_cast<size_t>(m_Position), buffer, static_cast<size_t>(size)));
-        m_Position += count;
-        return count;
-    }
+    static DataCursor& Of(void* cursor) { return *static_cast<DataCursor*>(cursor); }
 
     size_t ReadAllChannels(float* samples, size_t frames) {
         return static_cast<size_t>(
@@ -84,10 +100,73 @@ private:
         return frames;
     }
 
-    std::shared_ptr<const SoundData> m_Data;
-    sf_count_t m_Position = 0;
+    DataCursor m_Cursor;
     SF_INFO m_Info = {};
     SNDFILE* m_File = nullptr;
+};
+
+/// Whether it begins with a frame, or with a tag that may hold pictures.
+bool MayBeMPEG(const SoundData& data) {
+    uint8_t start[3] = {};
+    data.Read(0, start, sizeof start);
+    return (start[0] == 0xFF && start[1] >= 0xE0) || std::memcmp(start, "ID3", sizeof start) == 0;
+}
+
+/// libsndfile can read these too, but it only guesses their length, and opens none that is yet to arrive.
+class MPEGDecoder : public Decoder {
+public:
+    MPEGDecoder(std::shared_ptr<const SoundData> data, int64_t knownFrames) : m_Cursor(std::move(data)) {
+        static const bool isKitReady = mpg123_init() == MPG123_OK;
+        m_File = isKitReady ? mpg123_new(nullptr, nullptr) : nullptr;
+        if (!m_File) return;
+        // The end may not have arrived, so it isn't looked at for tags.
+        mpg123_param(m_File, MPG123_ADD_FLAGS,
+                     MPG123_QUIET | MPG123_FORCE_FLOAT | MPG123_SKIP_ID3V2 | MPG123_NO_PEEK_END | MPG123_FORCE_SEEKABLE,
+                     0);
+        mpg123_replace_reader_handle(
+            m_File,
+            [](void* cursor, void* buffer, size_t size) -> mpg123_ssize_t {
+                return Of(cursor).Read(buffer, static_cast<int64_t>(size));
+            },
+            [](void* cursor, off_t offset, int origin) -> off_t { return Of(cursor).Seek(offset, origin); }, nullptr);
+        long sampleRate = 0;
+        int channels = 0, encoding = 0;
+        m_IsOpen = mpg123_open_handle(m_File, &m_Cursor) == MPG123_OK &&
+                   mpg123_getformat(m_File, &sampleRate, &channels, &encoding) == MPG123_OK;
+        if (!m_IsOpen) return;
+        mpg123_format_none(m_File); // frames of any other format are turned into that of the first
+        mpg123_format(m_File, sampleRate, channels, encoding);
+        m_Format = {static_cast<int>(sampleRate), channels, knownFrames > 0 ? knownFrames : FindLength()};
+    }
+    ~MPEGDecoder() override { mpg123_delete(m_File); }
+
+    bool IsOpen() const { return m_IsOpen; }
+    void Seek(int64_t frame) override { mpg123_seek(m_File, frame, SEEK_SET); }
+    bool IsWaitingForData() const override { return m_Cursor.IsWaitingForData(); }
+
+private:
+    static DataCursor& Of(void* cursor) { return *static_cast<DataCursor*>(cursor); }
+
+    /// As the file's first frame has it, or else by counting all frames. Of a download it may be an estimate.
+    int64_t FindLength() {
+        if (const int64_t length = mpg123_length(m_File); length > 0) return length;
+        if (m_Cursor.IsComplete())
+            mpg123_scan(m_File);
+        else
+            mpg123_set_filesize(m_File, m_Cursor.GetSize() - m_Cursor.GetPosition());
+        return mpg123_length(m_File);
+    }
+
+    size_t ReadFrames(float* samples, size_t frames) override {
+        const size_t frameSize = sizeof(float) * static_cast<size_t>(m_Format.channels);
+        size_t size = 0;
+        mpg123_read(m_File, samples, frames * frameSize, &size);
+        return size / frameSize;
+    }
+
+    DataCursor m_Cursor;
+    mpg123_handle* m_File = nullptr;
+    bool m_IsOpen = false;
 };
 
 class TrackerDecoder : public Decoder {
@@ -115,7 +194,9 @@ private:
     openmpt_module* m_Module = nullptr;
 };
 
-std::unique_ptr<Decoder> OpenAnyFormat(std::shared_ptr<const SoundData> data) {
+std::unique_ptr<Decoder> OpenAnyFormat(std::shared_ptr<const SoundData> data, int64_t knownFrames) {
+    if (MayBeMPEG(*data))
+        if (auto decoder = std::make_unique<MPEGDecoder>(data, knownFrames); decoder->IsOpen()) return decoder;
     if (auto decoder = std::make_unique<FileDecoder>(data); decoder->IsOpen()) return decoder;
     if (!data->IsComplete()) throw SoundError(kUnsupportedFormat);
     return std::make_unique<TrackerDecoder>(*data);
@@ -123,9 +204,9 @@ std::unique_ptr<Decoder> OpenAnyFormat(std::shared_ptr<const SoundData> data) {
 
 } // namespace
 
-std::unique_ptr<Decoder> Decoder::Open(std::shared_ptr<const SoundData> data) {
+std::unique_ptr<Decoder> Decoder::Open(std::shared_ptr<const SoundData> data, int64_t knownFrames) {
     if (IsCutOff(*data)) throw SoundError("The file is cut off.");
-    std::unique_ptr<Decoder> decoder = OpenAnyFormat(std::move(data));
+    std::unique_ptr<Decoder> decoder = OpenAnyFormat(std::move(data), knownFrames);
     const auto [sampleRate, channels, frames] = decoder->GetFormat();
     if (sampleRate < 1 || sampleRate > kHighestSampleRate || channels < 1) throw SoundError(kUnsupportedFormat);
     if (frames < 1 || frames > kMostFrames) throw SoundError("The file is empty or has no end.");

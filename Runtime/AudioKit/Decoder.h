@@ -1,5 +1,6 @@
-// Turns sound files into samples: WAV, AIFF, Ogg and MPEG with libsndfile, the tracker formats with libopenmpt. The
-// bytes say which they are. Whatever a file holds, what comes out has one or two channels and lies between -1 and 1.
+// Turns sound files into samples: WAV, AIFF and Ogg with libsndfile, MPEG with libmpg123, the tracker formats with
+// libopenmpt. The bytes say which they are. Whatever a file holds, what comes out has one or two channels and lies
+// between -1 and 1.
 #pragma once
 
 #include "Runtime/AudioKit/SoundData.h"
@@ -12,13 +13,14 @@ struct SoundFormat {
     int64_t frames = 0;
 };
 
-/// Whether a sound that ends after so many frames is damaged. The length of an MPEG file may be an estimate.
+/// Whether a sound that ends after so many frames is damaged. The length of an MPEG file that was still arriving is an
+/// estimate.
 constexpr bool IsFarShort(int64_t frames, const SoundFormat& promised) { return frames * 10 < promised.frames * 9; }
 
 class Decoder {
 public:
-    /// Throws SoundError.
-    static std::unique_ptr<Decoder> Open(std::shared_ptr<const SoundData> data);
+    /// Throws SoundError. To find the length may take a look at the whole file, unless it is known.
+    static std::unique_ptr<Decoder> Open(std::shared_ptr<const SoundData> data, int64_t knownFrames = 0);
     virtual ~Decoder() = default;
 
     const SoundFormat& GetFormat() const { return m_Format; }

@@ -5,8 +5,9 @@
 #include <utility>
 
 Stream::Stream(const Sound& sound, int64_t firstFrame)
-    : m_Decoder(Decoder::Open(sound.streamedData)), m_Format(m_Decoder->GetFormat()), m_FirstFrame(firstFrame),
-      m_Ring(static_cast<size_t>(kRingFrames * m_Format.channels)), m_Written(firstFrame), m_Released(firstFrame) {
+    : m_Decoder(Decoder::Open(sound.streamedData, sound.format.frames)), m_Format(sound.format),
+      m_FirstFrame(firstFrame), m_Ring(static_cast<size_t>(kRingFrames * m_Format.channels)), m_Written(firstFrame),
+      m_Released(firstFrame) {
     if (firstFrame > 0) m_Decoder->Seek(firstFrame);
     FillUpTo(firstFrame + kChunkFrames);
 }

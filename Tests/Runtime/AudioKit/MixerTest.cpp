@@ -3,10 +3,8 @@
 #include "Runtime/AudioKit/Mixer.h"
 
 #include "Runtime/AudioKit/Encoder.h"
-#include "Runtime/Utilities/File.h"
 #include "Tests/Damage.h"
 #include "Tests/Listening.h"
-#include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 #include <sanitizer/lsan_interface.h>
@@ -18,10 +16,6 @@ constexpr ChannelSettings kOnTheLeft = {.gains = {.leftToLeft = 1}};
 constexpr ChannelSettings kLoopOnTheLeft = {.gains = {.leftToLeft = 1}, .loops = true};
 constexpr auto kWaysToLoad = {&DecodeSound, &OpenStreamedSound};
 
-struct FileKind {
-    const char* name;
-    int format, sampleRate, channels;
-};
 constexpr FileKind kFileKinds[] = {{"WAV", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 44100, 1},
                                    {"WAV of 8 bits", SF_FORMAT_WAV | SF_FORMAT_PCM_U8, 8000, 1},
                                    {"WAV of floats", SF_FORMAT_WAV | SF_FORMAT_FLOAT, 96000, 2},
@@ -29,25 +23,6 @@ constexpr FileKind kFileKinds[] = {{"WAV", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 441
                                    {"AIFF", SF_FORMAT_AIFF | SF_FORMAT_PCM_16, 22050, 2},
                                    {"Ogg", SF_FORMAT_OGG | SF_FORMAT_VORBIS, 48000, 2},
                                    {"MPEG", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 32000, 1}};
-
-std::string MakeToneFile(const FileKind& kind, float seconds) {
-    const TemporaryFolder folder;
-    SF_INFO info = {.frames = 0,
-                    .samplerate = kind.sampleRate,
-                    .channels = kind.channels,
-                    .format = kind.format,
-                    .sections = 0,
-                    .seekable = 0};
-    std::vector<float> samples;
-    for (const float sample : MakeSine(441, seconds, kind.sampleRate))
-        samples.insert(samples.end(), kind.channels, sample);
-    SNDFILE* const file = sf_open((folder / "tone").c_str(), SFM_WRITE, &info);
-    sf_write_float(file, samples.data(), std::ssize(samples));
-    sf_close(file);
-    std::string bytes;
-    ReadWholeFileToString(bytes, folder / "tone");
-    return bytes;
-}
 
 /// One pattern that plays one note of a looped wave of 32 samples, at 8,287 of them a second.
 std::string MakeTrackerFile() {
@@ -65,6 +40,20 @@ std::shared_ptr<SoundData> ToData(const std::string& bytes) {
 std::shared_ptr<SoundData> MakeTone(float frequency, float seconds = 0.2f) {
     return MakeMemorySoundData(EncodeWave(MakeSine(frequency, seconds), 1, kOutputRate));
 }
+
+/// Only its beginning is there until the test says otherwise.
+struct SlowDownload : SoundData {
+    explicit SlowDownload(std::shared_ptr<SoundData> data) : whole(std::move(data)) {}
+
+    size_t GetSize() const override { return whole->GetSize(); }
+    size_t GetArrivedSize() const override { return arrived; }
+    size_t Read(size_t position, void* buffer, size_t size) const override {
+        return whole->Read(position, buffer, std::min(size, arrived - std::min<size_t>(position, arrived)));
+    }
+
+    std::shared_ptr<SoundData> whole;
+    std::atomic<size_t> arrived = 2 * kDownloadLead;
+};
 
 class Mixing : public testing::Test {
 protected:
@@ -144,16 +133,7 @@ TEST_F(Mixing, TheLeastImportantGiveWayAndTheSumNeverClips) {
 }
 
 TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
-    struct Download : SoundData {
-        size_t GetSize() const override { return whole->GetSize(); }
-        size_t GetArrivedSize() const override { return arrived; }
-        size_t Read(size_t position, void* buffer, size_t size) const override {
-            return whole->Read(position, buffer, std::min(size, arrived - std::min<size_t>(position, arrived)));
-        }
-        std::shared_ptr<SoundData> whole = MakeTone(440, 2);
-        std::atomic<size_t> arrived = 2 * kDownloadLead;
-    };
-    const auto download = std::make_shared<Download>();
+    const auto download = std::make_shared<SlowDownload>(MakeTone(440, 2));
     const Channel channel = Play(OpenStreamedSound(download), kOnTheLeft);
     EXPECT_NEAR(MeasureLevel(Listen(0.5f)), kToneLevel, 0.01f);
     Listen(2);
@@ -162,6 +142,18 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
     download->arrived = download->GetSize();
     EXPECT_NEAR(MeasureLevel(Listen(1)), kToneLevel, 0.01f);
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
+}
+
+TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndAndWhileItArrives) {
+    constexpr float kSeconds = 60;
+    const std::string file = MakeMPEGFile(kSeconds, 1000);
+    for (const auto load : kWaysToLoad) {
+        const SoundFormat format = load(ToData(file))->format;
+        EXPECT_NEAR(static_cast<float>(format.frames) / static_cast<float>(format.sampleRate), kSeconds, 0.15f);
+    }
+    const Channel channel = Play(OpenStreamedSound(std::make_shared<SlowDownload>(ToData(file))), kOnTheLeft);
+    Listen(0.2f);
+    EXPECT_NEAR(MeasureLevel(Listen(0.5f)), kToneLevel, 0.015f);
 }
 
 TEST_F(Mixing, DamagedFilesAreRefusedOrPlayedSafely) {

@@ -9,6 +9,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Digests.h"
+#include "Runtime/Web/Download.h"
 #include "Tests/Damage.h"
 #include "Tests/Listening.h"
 #include "Tests/ReportedMessages.h"
@@ -239,4 +240,16 @@ TEST_F(WebRequest, GivesClipsThatAreReadyAtTheEndOrWithTheBeginning) {
     const ReportedMessages reported;
     EXPECT_FALSE(GetAudioClip(WWW(m_Server / "tone.ogg")));
     EXPECT_THAT(reported.messages, ElementsAre("Streaming of 'ogg' on this platform is not supported"));
+}
+
+TEST_F(WebRequest, ASongPlaysOnceThePictureInFrontOfItHasArrived) {
+    constexpr size_t kPictureSize = 200'000;
+    m_Server.Serve("/get", m_Server.HoldBack(MakeMPEGFile(8, kPictureSize), kPictureSize - 1));
+    const WWW song(m_Server / "get?file=song.mp3");
+    const Ref<AudioClip> behindPicture = GetAudioClip(song, false, true);
+    ASSERT_TRUE(Eventually([&] { return song.GetDownload()->GetState().size == kPictureSize - 1; }));
+    EXPECT_FALSE(behindPicture->GetIsReadyToPlay());
+    m_Server.Release();
+    ASSERT_TRUE(Eventually([&] { return behindPicture->GetIsReadyToPlay(); }));
+    EXPECT_NEAR(behindPicture->GetLength(), 8, 0.15f);
 }
