@@ -6,6 +6,8 @@
 
 #include <dlfcn.h>
 
+#include <utility>
+
 static void IgnoreMessage(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/,
                           const char* /*format*/, ...) {}
 
@@ -30,12 +32,22 @@ std::unique_ptr<SoundOutput> SoundOutput::Open(int sampleRate, int bufferFrames,
     };
     SilenceALSA();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) output->m_Device = SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
-    if (!output->m_Device) {
-        ConsolePrintf("The game runs without sound: %s\n", SDL_GetError());
+    static bool isSilent = false;
+    const bool wasSilent = std::exchange(isSilent, !output->m_Device);
+    if (isSilent) {
+        if (!wasSilent) ConsolePrintf("The game runs without sound: %s\n", SDL_GetError());
         return nullptr;
     }
     SDL_PauseAudioDevice(output->m_Device, 0);
     return output;
+}
+
+std::future<std::unique_ptr<SoundOutput>> SoundOutput::OpenOnThread(int sampleRate, int bufferFrames, Source source) {
+    return std::async(std::launch::async, [sampleRate, bufferFrames, source = std::move(source)] {
+        std::unique_ptr<SoundOutput> output = Open(sampleRate, bufferFrames, source);
+        SDL_TLSCleanup(); // SDL keeps its last error for each thread, and doesn't see this one end
+        return output;
+    });
 }
 
 bool SoundOutput::IsLost() const { return SDL_GetAudioDeviceStatus(m_Device) == SDL_AUDIO_STOPPED; }

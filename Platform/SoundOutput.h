@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <future>
 #include <memory>
 #include <span>
 
@@ -15,8 +16,10 @@ public:
     /// 12 ms: short enough not to be noticed, long enough for a busy machine.
     static constexpr int kUsualBufferFrames = 512;
 
-    /// Null, after one line on the console, on a machine that has no sound.
+    /// Null while the machine has no sound. One line on the console says so, however often it is tried.
     static std::unique_ptr<SoundOutput> Open(int sampleRate, int bufferFrames, Source source);
+    /// The same on a thread of its own: to look for sound in vain can take a tenth of a second.
+    static std::future<std::unique_ptr<SoundOutput>> OpenOnThread(int sampleRate, int bufferFrames, Source source);
     /// The source is not called any more once it returns.
     ~SoundOutput();
 

@@ -6,6 +6,8 @@
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+static constexpr double kSecondsBetweenSearches = 2;
+
 void AudioManager::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_Mixer.SetVolume(m_Volume);
@@ -14,11 +16,27 @@ void AudioManager::Awake(AwakeMode mode) {
 }
 
 void AudioManager::OpenOutput() {
-    constexpr int kFewestFrames = 64, kMostFrames = 8192;
-    const int frames = m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames
-                                            : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
+    m_Search = {};
     m_Output.reset();
-    m_Output = SoundOutput::Open(kOutputRate, frames, [this](std::span<float> samples) { m_Mixer.Render(samples); });
+    m_Output = SoundOutput::Open(kOutputRate, GetBufferFrames(), GetMix());
+    m_NextSearch = MonotonicSeconds() + kSecondsBetweenSearches;
+}
+
+int AudioManager::GetBufferFrames() const {
+    constexpr int kFewestFrames = 64, kMostFrames = 8192;
+    return m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames
+                                : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
+}
+
+/// The sound server or a headset may come back.
+void AudioManager::SearchForOutput() {
+    if (m_Search.valid()) {
+        if (m_Search.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        m_Output = m_Search.get();
+        m_NextSearch = MonotonicSeconds() + kSecondsBetweenSearches;
+    } else if (MonotonicSeconds() >= *m_NextSearch) {
+        m_Search = SoundOutput::OpenOnThread(kOutputRate, GetBufferFrames(), GetMix());
+    }
 }
 
 void AudioManager::FixedUpdate() {
@@ -43,6 +61,7 @@ void AudioManager::Update() {
 
 void AudioManager::EndFrame() {
     if (m_Output && m_Output->IsLost()) OpenOutput(); // on whichever device the system prefers now
+    if (!m_Output && m_NextSearch) SearchForOutput();
     if (!m_Output) m_Mixer.RenderOffline(m_FrameSound);
 }
 

@@ -330,6 +330,8 @@ TEST_F(Audio, WildSettingsAndBrokenClipsDoNoHarm) {
         std::identity()));
     EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("The audio clip 'Broken' can't be played."));
     EXPECT_EQ(MeasureLevel(ListenTo(GetSource(0))), 0);
+    GetSource(0).PlayOneShot(GetSource(0).GetClip());
+    EXPECT_FALSE(GetSource(0).IsSounding());
 
     for (const float wild : {NAN, kInfinity, -kInfinity, 1e30f, -3.0f, 0.0f}) {
         for (const int i : {1, 2}) {
@@ -406,18 +408,24 @@ TEST_F(Audio, WithoutADeviceSoundsStillEnd) {
     EXPECT_FALSE(GetSource(0).GetIsPlaying());
 }
 
-TEST_F(Audio, AnotherDeviceTakesOverFromOneThatIsLost) {
+TEST_F(Audio, AnotherDeviceTakesOverFromOneThatIsLostAsSoonAsThereIsOne) {
     Start("  - \"0\": {components: [AudioSource: {m_audioClip: Sounds/Tone, Loop: true}]}");
+    const auto runUntil = [&](const std::function<bool()>& isDone) {
+        for (int tries = 0; tries < 2000 && !isDone(); ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            RunFrames();
+        }
+        return isDone();
+    };
     const TemporaryFolder folder;
+    const std::filesystem::path server = folder / "Server", speakers = server / "Speakers";
     setenv("SDL_AUDIODRIVER", "disk", true);
     setenv("SDL_DISKAUDIOFILE", "/dev/full", true);
     GetAudioManager().OpenOutput();
-    setenv("SDL_DISKAUDIOFILE", (folder / "Speakers").c_str(), true);
-    for (int tries = 0; GetFileSize(folder / "Speakers") <= 0; ++tries) {
-        ASSERT_LT(tries, 2000);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        RunFrames();
-    }
+    setenv("SDL_DISKAUDIOFILE", speakers.c_str(), true);
+    ASSERT_TRUE(runUntil([] { return MeasureLevel(GetAudioManager().GetFrameSound()) > 0; })) << "no speakers";
+    std::filesystem::create_directory(server);
+    EXPECT_TRUE(runUntil([&] { return GetFileSize(speakers.string()) > 0; }));
     EXPECT_TRUE(GetSource(0).GetIsPlaying());
     StopPlayer();
 }
