@@ -2,11 +2,12 @@
 
 #include "Game/GameState.h"
 #include "Game/Replay/ReplaySounds.h"
+#include "Runtime/Camera/Camera.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kFirstRattleMin = 0.5f, kFirstRattleMax = 2, kRattlePauseMin = 2, kRattlePauseMax = 4;
 constexpr float kRattlesBelowSpeed = 20, kQuietestRattle = 0.25f;
-constexpr float kStartShareBeforeIdle = 0.5f;
+constexpr float kHeardWithin = 900, kStartShareBeforeIdle = 0.5f;
 constexpr float kBangsAboveSpeed = 15, kHardestBangSpeed = 60, kQuietestBang = 0.3f;
 constexpr float kSoftestPitch = 1.25f, kHardestPitch = 0.85f; ///< where no engine idles on the same source
 
@@ -23,8 +24,17 @@ void ImpactSoundPlayer::Start() {
 void ImpactSoundPlayer::Update() {
     if (m_Engine == kIdling) return Rattle();
     if (!GameState::Running) return;
-    if (m_Engine == kOff) return StartEngine();
+    if (m_Engine == kOff) {
+        if (GameState::IsRideLive() || IsCameraNear()) StartEngine();
+        return;
+    }
     if (Time::GetTime() > m_IdleTime) Idle();
+}
+
+/// At the start of a level it comes from so far away that nobody would hear the starter.
+bool ImpactSoundPlayer::IsCameraNear() const {
+    const Ref<Camera> camera = Camera::GetMain();
+    return camera && Distance(camera->GetPosition(), GetTransform().GetPosition()) < kHeardWithin;
 }
 
 void ImpactSoundPlayer::StartEngine() {

@@ -6,9 +6,9 @@
 class AudioClip;
 class AudioSource;
 
-/// The noises of a bike beside those of its throttle. On a child of the bike, it starts the engine when the ride runs,
-/// lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits something;
-/// on a wheel, with no other clip, that is the thud of a landing.
+/// The noises of a bike beside those of its throttle. On a child of the bike, it starts the engine when the ride runs
+/// and can be heard, lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits
+/// something; on a wheel, with no other clip, that is the thud of a landing.
 class ImpactSoundPlayer : public Script {
 public:
     Ref<AudioClip> RattleClip, CrashClip, SpinClip, StartClip; ///< the source's own clip is the one that idles
@@ -27,6 +27,7 @@ public:
 private:
     enum Engine { kOff, kStarting, kIdling };
 
+    bool IsCameraNear() const;
     void StartEngine();
     void Idle();
     void Rattle();

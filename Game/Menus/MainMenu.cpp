@@ -153,8 +153,11 @@ void MainMenu::DrawLandscapeHint() const {
 
 void MainMenu::DrawListControls() {
     const int last = std::max(Selection->GetCount() - 1, 0);
-    if (ArrowButton(-410, PreviousImage, GameState::SelectedLevelName > 0)) Selection->Step(-1);
-    if (ArrowButton(-140, NextImage, GameState::SelectedLevelName < last)) Selection->Step(1);
+    int step = 0;
+    if (ArrowButton(-410, PreviousImage, GameState::SelectedLevelName > 0)) step = -1;
+    if (ArrowButton(-140, NextImage, GameState::SelectedLevelName < last)) step = 1;
+    if (step != 0) Selection->Step(step);
+    m_OwesClick |= step != 0;
     const GUI::EnabledScope enabled(last > 0);
     const float slider = GUI::HSlider(Place(kLeft, 83, kWidth, 24), GameState::SelectedLevelName, 0, last);
     Selection->Select(Convert::ToInteger(Mathf::Round(slider)));

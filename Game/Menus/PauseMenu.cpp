@@ -5,6 +5,7 @@
 #include "Game/Menus/LoadingCaption.h"
 #include "Game/Preferences.h"
 #include "Game/Support/SkinStyle.h"
+#include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 using namespace GameTexts;
@@ -42,7 +43,17 @@ void PauseMenu::OnGUI() {
 bool PauseMenu::SceneButton(int slot, std::string_view caption) const {
     const Rect place(GetSlotLeft(slot) + kGap, kGap, kSlotWidth - 2 * kGap, kBarHeight - 2 * kGap);
     const bool isChosen = caption == m_Scene;
-    return GUI::Toggle(place, isChosen, caption, Style("tab")) && !isChosen;
+    const bool isClicked = GUI::Toggle(place, isChosen, caption, Style("tab")) && !isChosen;
+    if (isClicked) Click();
+    return isClicked;
+}
+
+/// From an object of its own, since this scene ends before the sound does.
+void PauseMenu::Click() const {
+    const Ref<GameObject> clicker = CreateGameObject("Click");
+    DontDestroyOnLoad(*clicker);
+    AddComponent<AudioSource>(clicker)->PlayOneShot(ClickClip, GameState::SoundVolume);
+    Destroy(clicker, Time::GetTimeScale()); // a second
 }
 
 /// The caption gets a frame to show before the work begins.

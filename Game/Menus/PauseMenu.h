@@ -2,12 +2,14 @@
 
 #include "NuvakEngine/GUI.h"
 #include "NuvakEngine/NuvakEngine.h"
+#include "Runtime/Audio/AudioClip.h"
 
 /// The bar along the top of every scene, with a button for each. It also sees to it that the preferences are saved.
 class PauseMenu : public Script {
 public:
     ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
-    SCRIPT_FIELDS(Skins)
+    Ref<AudioClip> ClickClip;
+    SCRIPT_FIELDS(Skins, ClickClip)
 
     /// Asks for a ride of the chosen level.
     static inline bool PlayRequested = false;
@@ -23,6 +25,7 @@ public:
 
 private:
     bool SceneButton(int slot, std::string_view caption) const;
+    void Click() const;
     Coroutine LoadRide();
 
     std::string m_Scene;
