@@ -113,6 +113,7 @@ private:
     void HandleMessage(Connection& connection, ByteSpan bytes);
     void HandleClockMessage(Connection& connection, BitReader message);
     bool InterceptDatagram();
+    void MakeRoomForCaller();
     void HandleDatagram(const Datagram& datagram);
     void UpdateTimers();
 
@@ -123,6 +124,7 @@ private:
     std::vector<Connection> m_Connections;                       // one for each of the host's peers
     std::vector<std::pair<uint64_t, Connection*>> m_Established; // sorted by address
     int m_MaxIncomingConnections = 0;
+    bool m_HasToldOfCrowd = false;
     uint64_t m_GUID = 0;
     std::string m_IncomingPassword;
     Timeouts m_Timeouts;

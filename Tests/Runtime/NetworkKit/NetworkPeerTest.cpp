@@ -33,6 +33,22 @@ TEST(NetworkPeer, LetsInWhoKnowsThePasswordWithoutSendingIt) {
     EXPECT_EQ(server.inbox[0].senderGUID, callers[2].GetGUID());
 }
 
+TEST(NetworkPeer, LetsOthersInWhileSilentCallersTakeAllPlaces) {
+    TestPeer server(1);
+    std::deque<NetworkPeer> callers(40);
+    for (NetworkPeer& caller : callers) {
+        caller.Start(0);
+        caller.Connect(server.GetAddress());
+        for (int i = 0; i < 2; ++i) { // then he is asked for the password, and never answers
+            caller.Update();
+            server.Update();
+        }
+    }
+    TestPeer honest;
+    ASSERT_TRUE(honest.Connect(server.GetAddress()));
+    EXPECT_EQ(AwaitOutcome(honest), kEventConnectionAccepted);
+}
+
 TEST(NetworkPeer, GivesUpOnSilence) {
     NetworkPeer deaf;
     deaf.Start(1);
