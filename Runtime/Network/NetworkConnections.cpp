@@ -56,6 +56,7 @@ bool NetworkManager::HandlePlayerMessage(const Route& sender, uint64_t guid, Net
     case kMessageRemoteCall: ExecuteRemoteCall(sender, message); return true;
     case kMessageStateUpdate:
     case kMessageInitialState: HandleStateMessage(sender, message); return true;
+    case kMessageStateRequest: return ReceiveStateRequest(sender, message.body);
     case kMessageRemoveRPCs: return ReceiveRemoveRPCs(sender, message.body);
     case kMessageClientInit: return ReceiveClientInit(sender, guid, message.body);
     case kMessagePasswordProof: return ReceivePasswordProof(sender, message.body);
@@ -350,4 +351,12 @@ void NetworkManager::HandleStateMessage(const Route& sender, NetworkMessage mess
     if (IsServer() && view->GetOwner() != player->id)
         return NetworkError("State update for view '%s' was ignored because player %d doesn't own it.", id, player->id);
     view->ReceiveState(message.id, message.body, MakeInfo(message.timestamp, player->id, id));
+}
+
+bool NetworkManager::ReceiveStateRequest(const Route& client, BitReader body) {
+    const ConnectedPlayer* player = FindPlayer(client);
+    const NetworkViewID id = NetworkViewID::Read(body);
+    if (!IsServer() || !player || !body.IsOk()) return false;
+    if (NetworkView* view = FindView(id)) view->SendWholeStateTo(player->index);
+    return true;
 }

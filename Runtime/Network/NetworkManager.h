@@ -22,12 +22,19 @@ struct WorldPose;
 
 enum class NetworkPeerType { Disconnected, Server, Client };
 
-/// Beside these, scripts hear the kit's events as the reasons of failures.
+/// What the attempts to connect return, and the reasons in "OnFailedToConnect" and "OnFailedToConnectToMasterServer".
 enum NetworkConnectionError {
     kNoConnectionError = 0,
     kCannotOpenConnection = -2, ///< no socket, or no way to the proxy
     kIncorrectParameters = -3,
-    kNoAnswer = -5,
+    kNoAnswer = -5,                             ///< to pings, or from the master server
+    kConnectionFailed = kEventConnectionFailed, ///< nobody answers at the address
+    kAlreadyConnected = kEventAlreadyConnected,
+    kServerIsFull = kEventNoFreeConnections,
+    kInvalidPassword = kEventInvalidPassword,
+    kNatTargetNotConnected = kEventNatTargetNotConnected, ///< the facilitator knows no server with the GUID
+    kNatTargetLost = kEventNatTargetLost,
+    kNatPunchFailed = kEventNatPunchFailed,
 };
 
 /// What "OnServerInitialized" says in place of the server's ID when it was to use a proxy.
@@ -207,6 +214,7 @@ private:
     void ReceiveRelayed(BitReader body);
     void PlayerDisconnected(Route route);
     void HandleStateMessage(const Route& sender, NetworkMessage message);
+    bool ReceiveStateRequest(const Route& client, BitReader body);
 
     // NetworkCalls.cpp
     static NetworkMessageInfo MakeInfo(std::optional<uint64_t> time, NetworkPlayer sender, const NetworkViewID& viewID);

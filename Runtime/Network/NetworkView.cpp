@@ -99,7 +99,7 @@ void NetworkView::ForgetPlayer(size_t index) { GetPlayerState(index) = {}; }
 void NetworkView::ForgetSession() {
     m_Players.clear();
     m_Owner = kNoPlayer;
-    m_HasReceivedState = false;
+    m_HasReceivedState = m_HasAskedForState = false;
 }
 
 void NetworkView::SendState(StatePass& pass) {
@@ -156,14 +156,25 @@ void NetworkView::SendStateMessage(StatePass& pass, MessageID id, const Recipien
                network.IsServer() ? "on" : "off", m_ViewID);
 }
 
+/// A view of a level that was loaded during the session has missed the state that its changes build on.
+void NetworkView::AskForWholeState(NetworkPlayer server) {
+    if (std::exchange(m_HasAskedForState, true)) return;
+    NetworkInfo("Asking for the whole state of view ID %s", m_ViewID);
+    BitWriter request(kMessageStateRequest);
+    m_ViewID.Write(request);
+    GetNetworkManager().Send(request, GetNetworkManager().FindPlayer(server)->route);
+}
+
 void NetworkView::ReceiveState(MessageID id, BitReader body, const NetworkMessageInfo& info) {
     if (id == kMessageInitialState) {
         m_HasReceivedState = true;
         m_LastReceived.clear();
-    } else if (IsDeltaCompressed() && !m_HasReceivedState)
+    } else if (IsDeltaCompressed() && !m_HasReceivedState) {
+        if (GetNetworkManager().IsClient()) return AskForWholeState(info.sender);
         return NetworkError(
             "Received state update for view ID %s but no initial state has ever been sent. Ignoring message.\n",
             m_ViewID);
+    }
 
     PackedState& next = GetNetworkManager().GetStatePass().state;
     BitStream stream(body, IsDeltaCompressed() ? &next : nullptr, m_LastReceived);

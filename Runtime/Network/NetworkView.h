@@ -38,6 +38,7 @@ public:
     void SetViewID(const NetworkViewID& id);
     /// For a client, the server stands for all others. Nobody owns an allocated ID after the session that it is from.
     NetworkPlayer GetOwner() const;
+    /// Outside of a session nothing is anybody's.
     bool IsMine() const;
 
     Checked<Nuvak::Component> GetObserved() const { return m_Observed.Get(); }
@@ -50,7 +51,8 @@ public:
     /// A player who is out of scope gets no state. False for one who isn't connected.
     bool SetScope(NetworkPlayer player, bool isInScope);
 
-    /// Calls a method on the peers of the mode; on this one, if it is among them, at once.
+    /// Calls a method on the peers of the mode; on this one, if it is among them, at once. An error outside of a
+    /// session.
     void RPC(std::string_view name, RPCMode mode, const auto&... arguments) {
         SendRPC(name, mode, kNoPlayer, PackArguments(arguments...));
     }
@@ -61,6 +63,7 @@ public:
     // For the manager.
     void SendState(StatePass& pass);
     void ReceiveState(MessageID id, BitReader body, const NetworkMessageInfo& info);
+    void SendWholeStateTo(size_t playerIndex) { GetPlayerState(playerIndex).hasState = false; }
     void ForgetPlayer(size_t index);
     void ForgetSession();
 
@@ -95,6 +98,7 @@ private:
     void ChangeViewID(const NetworkViewID& id);
     PlayerState& GetPlayerState(size_t index);
     void RestartState();
+    void AskForWholeState(NetworkPlayer server);
     void ChooseRecipients(StatePass& pass);
     void SendStateMessage(StatePass& pass, MessageID id, const Recipients& recipients);
 
@@ -106,7 +110,7 @@ private:
     int m_Group = 0;
     std::vector<PlayerState> m_Players; // by their indices
     PackedState m_LastSent, m_LastReceived;
-    bool m_HasReceivedState = false;
+    bool m_HasReceivedState = false, m_HasAskedForState = false;
 
     ListPlace m_EnabledPlace;
     ListNode<NetworkView> m_AwakeNode{*this};

@@ -62,6 +62,7 @@ enum MessageID : uint8_t {
     kMessageServerInit = 129,
     kMessageRemoveRPCs = 130,
     kMessageClientInit = 131,
+    kMessageStateRequest = 137, ///< the ID of a view, whose whole state the client needs
 
     // With the proxy
     kMessageProxyClientInit = 132,

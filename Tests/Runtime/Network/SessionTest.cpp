@@ -1,4 +1,5 @@
 // Whole sessions: every player is a process of its own, which the test tells what to do and asks what it sees.
+#include "NuvakEngine/Application.h"
 #include "Runtime/Animation/Animation.h"
 #include "Runtime/Dynamics/Rigidbody.h"
 #include "Runtime/Utilities/Text.h"
@@ -53,6 +54,7 @@ protected:
         if (verb == "joinListed") Network::Connect(MasterServer::PollHostList()[0], word);
 
         if (verb == "move") Find<Transform>(word).SetLocalPosition({static_cast<float>(number), 0, 0});
+        if (verb == "reload") Application::LoadLevel(0);
         if (verb == "throw") Find<Rigidbody>("Body").SetVelocity({40, 0, 0});
         if (verb == "wave") Find<Animation>("Figure").Play();
         if (verb == "make") Network::Instantiate(GetBallPrefab(), {static_cast<float>(number), 0, 0}, {});
@@ -215,6 +217,9 @@ TEST_P(Session, KeepsThreePlayersAlike) {
 
     early.Do("destroy Ball");
     ASSERT_TRUE(late.Sees("Ball", "nowhere"));
+    late.Do("reload all");
+    server.Do("move Mover", 8);
+    ASSERT_TRUE(late.Sees("Mover", "8.0"));
     early.Do("leave within", 200);
     late.Kill();
     const bool farewellMayBeLost = GetParam() > 0;
