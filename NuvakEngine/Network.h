@@ -1,7 +1,20 @@
 // What scripts include to play with others. One peer is the server and the others join it:
 //
 //     Network::InitializeServer(8, 25000);        // then "OnServerInitialized", and "OnPlayerConnected" for each
-//     Network::Connect("192.168.0.7", 25000);     // then "OnConnectedToServer" or "OnFailedToConnect"
+//     Network::Connect("192.168.0.7", 25000);     // then "OnConnectedToServer", or "OnFailedToConnect" and the
+//                                                 // NetworkConnectionError that says why
+//     Network::InitializeServer(0, 0);            // plays alone, with the same scripts: views and calls need a session
+//
+// To load another level together, the server names it in a remote call that is kept for those who join later:
+//
+//     GetComponent<NetworkView>()->RPC("ChangeLevel", RPCMode::AllBuffered, "Canyon", ++m_LevelCount);
+//
+//     void Session::ChangeLevel(const std::string& level, int prefix) {
+//         Network::SetMessageQueueRunning(false); // what comes now is for the new level
+//         Network::SetLevelPrefix(prefix);
+//         Application::LoadLevel(level);
+//     }
+//     void Session::OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
 //
 // NetworkView.h tells how objects stay alike, RemoteMethod.h how to call the others.
 #pragma once

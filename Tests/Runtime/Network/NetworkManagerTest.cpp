@@ -47,6 +47,16 @@ TEST_F(NetworkManagerTest, OpensNoSocketUntilItIsUsed) {
     EXPECT_THAT(g_Heard, ElementsAre("initialized 0", "left 19"));
 }
 
+TEST_F(NetworkManagerTest, LetsTheSameScriptsPlayAloneAsAServerWithoutPlaces) {
+    NetworkView& talker = Find<NetworkView>("Talker");
+    EXPECT_FALSE(talker.IsMine());
+    Network::InitializeServer(0, 0);
+    EXPECT_TRUE(talker.IsMine());
+    g_Heard.clear();
+    talker.RPC("Say", RPCMode::All, "hello");
+    EXPECT_THAT(g_Heard, ElementsAre("say hello by 0"));
+}
+
 TEST_F(NetworkManagerTest, WelcomesClientsWithIDsThatNeverComeBack) {
     Serve();
     TestPeer first, second;
