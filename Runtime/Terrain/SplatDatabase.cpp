@@ -119,6 +119,24 @@ Texture2D* SplatDatabase::CreateAlphaTexture(const ColorRGBA32& color) const {
     return texture;
 }
 
+std::vector<uint8_t> SplatDatabase::GetWeights(int ownerID) const {
+    const int side = LimitResolution(m_AlphamapResolution);
+    std::vector<uint8_t> weights(static_cast<size_t>(side * side) * m_Splats.size());
+    Image alphaMap;
+    for (size_t splat = 0; splat < m_Splats.size(); ++splat) {
+        if (splat % kChannels == 0) alphaMap = ReadAlphaMap(m_AlphaTextures, splat / kChannels, ownerID);
+        if (!alphaMap.IsValid()) continue;
+        const std::vector<int> columns = Stretch(alphaMap.width, side), rows = Stretch(alphaMap.height, side);
+        uint8_t* weight = &weights[splat];
+        for (const int row : rows)
+            for (const int column : columns) {
+                *weight = alphaMap.Row(row)[column * kChannels + splat % kChannels];
+                weight += m_Splats.size();
+            }
+    }
+    return weights;
+}
+
 void SplatDatabase::RecalculateBasemap(const Vector3f& terrainSize, int ownerID) {
     const int side = LimitResolution(m_BaseMapResolution);
     Texture2D& basemap = m_Basemap.StartDraft();

@@ -24,6 +24,9 @@ public:
     void CreateMissingAlphaTextures();
     /// On any thread. What is wrong is reported as the owner's.
     void RecalculateBasemap(const Vector3f& terrainSize, int ownerID);
+    /// How much of each splat is seen, from 0 to 255: texel by texel of the alpha maps, row by row, and for each texel
+    /// splat by splat.
+    std::vector<uint8_t> GetWeights(int ownerID) const;
     void UploadBasemap() { m_Basemap.Upload(); }
     Texture2D* GetBasemap() const { return m_Basemap.Get(); }
 

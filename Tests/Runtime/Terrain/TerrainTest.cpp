@@ -228,6 +228,11 @@ TEST_F(TerrainTest, TheBaseMapBlendsItsSplats) {
     ExpectPicture(sheet, "Tests/Runtime/Terrain/BaseMap.png");
 
     EXPECT_THAT(textures[3]->GetLevelData().first(4), ElementsAre(59, 159, 49, 0));
+
+    const std::vector<uint8_t> weights = m_Hills->GetSplatDatabase().GetWeights(0);
+    const ColorRGBA32 last = ColorRGBA32::FromColorRGBAf(textures[2]->GetPixels().back());
+    EXPECT_EQ(weights.size(), 32u * 32 * 2);
+    EXPECT_THAT(std::span(weights).last(2), ElementsAre(last.r, last.g));
 }
 
 TEST_F(TerrainTest, DetailsShareAnAtlasHoweverOftenItIsMade) {
