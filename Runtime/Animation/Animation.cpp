@@ -46,6 +46,7 @@ AnimationStateRef Animation::GetStateAtIndex(int index) {
 }
 
 void Animation::SetWrapMode(WrapMode mode) {
+    EnsureStatesBuilt();
     m_WrapMode = mode;
     for (const auto& state : m_States) state->SetWrapMode(mode);
 }
