@@ -29,19 +29,26 @@ Material:
 std::vector<Importer>& GetImporters() {
     // clang-format off
     static std::vector<Importer> importers = {
+        {"aiff", &ImportSoundFile},
         {"clip", &ImportClip},
+        {"it", &ImportSoundFile},
         {"jpg", &ImportJPEG},
         {"level", &ImportLevel},
         {"model", &ImportModel},
+        {"mod", &ImportSoundFile},
+        {"mp2", &ImportSoundFile},
+        {"mp3", &ImportSoundFile},
         {"obj", &ImportOBJ},
         {"ogg", &ImportSoundFile},
         {"otf", &ImportFont, kFontText},
         {"png", &ImportPNG},
+        {"s3m", &ImportSoundFile},
         {"shader", &ImportShader},
         {"sound", &ImportSoundRecipe},
         {"svg", &ImportSVG},
         {"ttf", &ImportFont, kFontText},
         {"wav", &ImportSoundFile},
+        {"xm", &ImportSoundFile},
     };
     // clang-format on
     return importers;

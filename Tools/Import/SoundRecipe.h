@@ -17,9 +17,10 @@
 //                         pattern: [1, 0, 0.7] their levels in turn.  jitter: from 0 for even to 1 for chance
 //   ring: [[frequency, level, decay], ...]   something that is struck
 //   parts: [PART, ...]    all at once.  A part in it may begin later, by  at: TIME
-//   scatter: PART         count: so many copies at any time of the length.  detune: the share by which their pitches
-//   differ notes: TEXT           as Score.h has it, or a list of such.  step: its time.  instrument: a PART that sounds
-//   an A4.
+//   scatter: PART         count: so many copies at any time of the length.
+//                         detune: the share by which their pitches differ
+//   notes: TEXT           as Score.h has it, or a list of such.  step: its time.
+//                         instrument: a PART that sounds an A4.
 //                         release: for so long a note fades after its last step
 //   like: Sounds/Goal     another .sound file, looked for from this one's folder upwards
 //

@@ -98,6 +98,8 @@ TEST_F(SoundImport, AFileIsTakenOnlyIfItCanBePlayed) {
     const std::vector<uint8_t> bytes = EncodeWave(MakeSine(440, 0.1f), 1, kOutputRate);
     const std::string file(bytes.begin(), bytes.end());
     EXPECT_NEAR(MeasureLevel(Import(Write("Tone.wav", file))), kToneLevel, 0.001f);
+    EXPECT_NEAR(MeasureLevel(GetPiece(Import(Write("Tone.mp3", MakeMPEGFile(0.5f, 0))), 0.2f, 0.4f)), kToneLevel,
+                0.015f);
     Import(Write("Tone.wav", file.substr(0, 1000)));
     EXPECT_THAT(m_Errors.GetMessages(), ElementsAre(HasSubstr("Tone.wav: The file is cut off.")));
 }
