@@ -37,11 +37,14 @@ public:
     void SetDrag(float drag);
     float GetAngularDrag() const { return m_AngularDrag; }
     void SetAngularDrag(float drag);
+    /// Bodies turn no faster than that. At first it is what PhysicsManager's "m_MaxAngularVelocity" says, usually 7:
+    /// too slow for a ball that is to roll fast.
     float GetMaxAngularVelocity() const;
     void SetMaxAngularVelocity(float radiansPerSecond);
     bool GetUseGravity() const { return m_UseGravity; }
     void SetUseGravity(bool useGravity);
-    /// A kinematic body is moved by scripts only, and nothing stops it.
+    /// A kinematic body is moved by scripts and animations only, and nothing stops it. It carries what stands on it
+    /// only while an Animation with "m_AnimatePhysics" moves it: scripts put it elsewhere, and it slides away below.
     bool GetIsKinematic() const { return m_IsKinematic; }
     void SetIsKinematic(bool isKinematic);
     /// FreezeFlags.
