@@ -1,5 +1,6 @@
 #include "Tests/Runtime/Network/NetworkFixture.h"
 
+#include "NuvakEngine/Application.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tests/TestScripts.h"
 
@@ -18,6 +19,7 @@ public:
     void OnConnectedToServer() { Hear("joined as", Network::GetPlayer()); }
     void OnDisconnectedFromServer(int reason) { Hear("left", reason); }
     void OnFailedToConnect(int reason) { Hear("failed", reason); }
+    void OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
     void OnMasterServerEvent(int event) { Hear("master event", event); }
     void OnFailedToConnectToMasterServer(int reason) { Hear("master failed", reason); }
     void OnDisconnectedFromMasterServer(int reason) { Hear("master left", reason); }
@@ -39,6 +41,11 @@ public:
         g_Heard.push_back(FormatString("say %s by %d", text.c_str(), info.sender));
     }
     void SetScore(int score) { Score = score; }
+    void ChangeLevel(int level, int prefix) {
+        Network::SetMessageQueueRunning(false);
+        Network::SetLevelPrefix(prefix);
+        Application::LoadLevel(level);
+    }
     Coroutine Everything(bool flag, int number, float fraction, std::string text, NetworkPlayer player,
                          NetworkViewID id, Vector3f place, Quaternionf turn, NetworkMessageInfo info,
                          std::vector<uint8_t> bytes) {
@@ -95,7 +102,7 @@ constexpr const char* kWave = "wrap: ClampForever\ncurves: {.: {position: {0: [0
 
 IMPLEMENT_SCRIPT(SessionWatcher)
 IMPLEMENT_SCRIPT(Talker, CalledRemotely<&Talker::Say>, CalledRemotely<&Talker::SetScore>,
-                 CalledRemotely<&Talker::Everything>)
+                 CalledRemotely<&Talker::ChangeLevel>, CalledRemotely<&Talker::Everything>)
 
 NetworkFixture::NetworkFixture() {
     RegisterTestScripts<SessionWatcher, Talker>();

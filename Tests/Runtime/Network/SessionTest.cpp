@@ -62,6 +62,7 @@ protected:
         if (verb == "say") talker.RPC("Say", static_cast<RPCMode>(number), word);
         if (verb == "whisper") talker.RPC("Say", number, word);
         if (verb == "score") talker.RPC("SetScore", RPCMode::Server, number);
+        if (verb == "change") talker.RPC("ChangeLevel", RPCMode::AllBuffered, 0, number);
         if (verb == "count") m_Count = 0;
         if (verb == "everything")
             talker.RPC("Everything", RPCMode::Others, true, -7, 0.5f, "Grüße", Network::GetPlayer(), kMover,
@@ -220,6 +221,13 @@ TEST_P(Session, KeepsThreePlayersAlike) {
     late.Do("reload all");
     server.Do("move Mover", 8);
     ASSERT_TRUE(late.Sees("Mover", "8.0"));
+
+    server.Do("change level", 1);
+    ASSERT_TRUE(server.Sees("Mover", "0.0"));
+    server.Do("move Mover", 9);
+    PlayerProcess last;
+    last.Do("join secret", port);
+    for (const PlayerProcess* player : {&early, &late, &last}) ASSERT_TRUE(player->Sees("Mover", "9.0"));
     early.Do("leave within", 200);
     late.Kill();
     const bool farewellMayBeLost = GetParam() > 0;
