@@ -69,6 +69,7 @@ void BikeController::Start() {
 }
 
 void BikeController::Update() {
+    const BikeControls controls = s_Controls.Read();
     LimitSpin();
     Hold(!GameState::IsRideLive() && !GameState::Crashed);
     if (GameState::Crashed) return m_Body->SetCenterOfMass(kCrashedMassCentre);
@@ -77,7 +78,7 @@ void BikeController::Update() {
         return;
     }
     // Behind the flag the rider pulls up by himself: what was held last would throw him, or carry him off the land.
-    Share(GameState::Finished ? BikeControls{.brake = 1} : m_Controls.Read());
+    Share(GameState::Finished ? BikeControls{.brake = 1} : controls);
     Drive();
     if (m_Body->GetPosition().y < m_LostBelow) m_Rider->CrashRequested = true;
 }

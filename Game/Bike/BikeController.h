@@ -32,7 +32,7 @@ public:
     static inline ScriptArray<Ref<Rigidbody>> StartPoint;
 
     SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,
-                   AlignerNormal, WheelNormal, StartPoint)
+                   AlignerNormal, WheelNormal, StartPoint, s_Controls)
 
     Ref<Rigidbody> DriveWheel, OtherWheel;
     Ref<Rigidbody> RiderBody;                       ///< the pelvis; its father has the RiderRagdoll
@@ -51,6 +51,8 @@ public:
     void OnCollisionEnter(Collision& collision);
 
 private:
+    static inline ControlReader s_Controls; ///< a finger stays down while one bike takes another's place
+
     static void Share(const BikeControls& controls);
     void Hold(bool isHeld) const;
     void LimitSpin();
@@ -63,7 +65,6 @@ private:
     ScriptArray<Ref<Rigidbody>> m_AllBodies; ///< with those of wheels and rider
     Ref<AudioSource> m_EngineAudio;
     Ref<RiderRagdoll> m_Rider;
-    ControlReader m_Controls;
     EngineSound m_EngineSound;
     TurnCounter m_Turns;
     Vector3 m_TorqueAxis;

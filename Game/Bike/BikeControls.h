@@ -3,7 +3,7 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
-#include <array>
+#include <vector>
 
 struct BikeControls {
     float throttle = 0; ///< from -1, backwards, to 1
@@ -13,7 +13,7 @@ struct BikeControls {
 };
 
 /// Three areas stand along the bottom of the screen, each with an upper and a lower half. The half in which a finger
-/// comes down counts until that finger is lifted, wherever it moves.
+/// comes down counts until that finger is lifted, wherever it moves and however many bikes it rides meanwhile.
 class ControlReader {
 public:
     enum Area { kLeft, kRight, kCentre, kAreaCount };
@@ -21,16 +21,20 @@ public:
     /// In pixels from the bottom left.
     static Rect GetArea(Area area);
 
-    /// Once a frame.
+    /// In every frame, whether or not anybody rides: so no finger comes down unseen.
     BikeControls Read();
 
 private:
     struct Hold {
-        int finger = 0;
-        float half = 0; ///< 1 for the upper, -1 for the lower, 0 without a finger
+        int finger;
+        Area area;  ///< kAreaCount for a finger beside them all
+        float half; ///< 1 for the upper, -1 for the lower
     };
 
-    void Follow(const Touch& touch);
+    void FollowFingers();
+    static Hold Begin(const Touch& touch);
+    /// 0 without a finger.
+    float GetHalf(Area area) const;
 
-    std::array<Hold, kAreaCount> m_Holds;
+    std::vector<Hold> m_Holds;
 };

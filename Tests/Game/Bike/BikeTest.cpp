@@ -46,6 +46,28 @@ TEST_F(Bike, EachFingerHoldsItsControlUntilItIsLifted) {
     }
 }
 
+TEST_F(Bike, AFingerThatIsDownBeforeTheRideIsLiveCountsFromThenOn) {
+    StartRide();
+    Touch(kTouchBegan, 900, 700);
+    const auto restart = [&] {
+        Hold({'r'});
+        RunFrames(2);
+        Hold({});
+        ASSERT_FALSE(GameState::IsRideLive());
+    };
+    restart();
+    Touch(kTouchBegan, 100, 700, 1);
+    Touch(kTouchMoved, 900, 400);
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    RunFrames(2);
+    EXPECT_EQ(std::pair(BikeController::GetThrottle(), BikeController::GetLean()), std::pair(1.0f, -1.0f));
+    restart();
+    Touch(kTouchEnded, 900, 400);
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    RunFrames(2);
+    EXPECT_EQ(std::pair(BikeController::GetThrottle(), BikeController::GetLean()), std::pair(0.0f, -1.0f));
+}
+
 TEST_F(Bike, TheEngineFollowsTheThrottleAndTheBrakeWins) {
     StartRide();
     const Ref<AudioSource> engine = Script::GetComponent<AudioSource>(GetBike());
