@@ -15,6 +15,9 @@ class ContentFolder {
 public:
     enum Form { kAsItCame, kInverted };
 
+    /// The oldest file of a kind goes when there are more bytes of it.
+    static constexpr int64_t kMostBytes = 256 << 20;
+
     /// Below the user's documents. It is made with its first file.
     explicit ContentFolder(std::string_view name) : m_Name(name) {}
 

@@ -12,6 +12,7 @@ namespace {
 constexpr float kSecondsBetweenTracks = 3;
 constexpr int kMostFailedDownloads = 3; // in a row; then the server counts as gone
 constexpr size_t kFewestStoredTracks = 2;
+constexpr float kShortestTurn = 20; ///< of a server's track, or one after the other would be fetched
 
 WaitForSeconds WaitForRealSeconds(float seconds) { return WaitForSeconds(seconds * Time::GetTimeScale()); }
 
@@ -128,7 +129,7 @@ bool MusicManager::PrepareTrack(const LevelServer::Track& track, const Ref<Audio
         Destroy(clip);
         return false;
     }
-    Prepare(clip, std::min(track.seconds, clip->GetLength()));
+    Prepare(clip, std::max(std::min(track.seconds, clip->GetLength()), kShortestTurn));
     m_DownloadedClip = clip;
     return true;
 }

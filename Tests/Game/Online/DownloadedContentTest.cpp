@@ -10,6 +10,7 @@
 #include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Images/PNGCodec.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tests/Listening.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/TestServer.h"
@@ -18,6 +19,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 using testing::AnyOf;
@@ -160,8 +162,13 @@ TEST_F(DownloadedContent, WithoutAServerTheGamesOwnPiecesPlayInTurnAndFollowTheS
 
 TEST_F(DownloadedContent, TracksAreDownloadedOnceAndPlayOnWhenTheServerHasGone) {
     ServeMusic("Tune 600;Kim;1\nTune 700;Kim;1\nTune 800;Kim;100000\n");
+    const std::string old = GetDocumentsPath() + "/Downloads/Music/Old.mp3";
+    std::filesystem::create_directories(GetParentPath(old));
+    std::ofstream(old).close();
+    std::filesystem::resize_file(old, ContentFolder::kMostBytes); // takes no room
     StartGame(m_Server.GetAddress());
     EXPECT_THAT(Hear(6), UnorderedElementsAre(600, 600, 700, 700, 800, 800));
+    EXPECT_FALSE(std::filesystem::exists(old)) << "It gives way";
     EXPECT_EQ(m_Server.CountRequests("/tracks/Tune700.mp3"), 1);
     std::string stored;
     ASSERT_TRUE(ReadWholeFileToString(stored, GetDocumentsPath() + "/Downloads/Music/Tune700.mp3"));
