@@ -1,8 +1,11 @@
 #include "Game/Online/RemoteContentDownloader.h"
 
+#include "Game/GameState.h"
+#include "Game/Support/RideScene.h"
 #include "NuvakEngine/Rendering.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Utilities/WebAddress.h"
 
 namespace {
 
@@ -18,8 +21,29 @@ void RemoteContentDownloader::Start() {
     if (LevelServer::IsSet()) StartCoroutine(DownloadContent());
 }
 
+/// In a ride that is live, and in the editor, the pointer has other work.
+void RemoteContentDownloader::Update() {
+    if (LinkUrl.empty() || !IsRideSceneLoaded() || GameState::IsRideLive()) {
+        m_IsPressed = false;
+        return;
+    }
+    if (Input::GetKeyDown(kMouseButton0)) m_IsPressed = IsUnderPointer();
+    if (Input::GetMouseButtonUp(0) && std::exchange(m_IsPressed, false) && IsUnderPointer()) OpenLink();
+}
+
+/// Where its mesh begins and ends on the screen.
+bool RemoteContentDownloader::IsUnderPointer() const {
+    const Camera& camera = *Camera::GetMain();
+    const AABB& bounds = GetComponent<MeshFilter>()->GetSharedMesh()->GetBounds();
+    const Vector3 a = camera.WorldToScreenPoint(GetTransform().TransformPoint(bounds.GetMin()));
+    const Vector3 b = camera.WorldToScreenPoint(GetTransform().TransformPoint(bounds.GetMax()));
+    const Vector3 pointer = Input::GetMousePosition();
+    const Rect place = {Mathf::Min(a.x, b.x), Mathf::Min(a.y, b.y), Mathf::Abs(a.x - b.x), Mathf::Abs(a.y - b.y)};
+    return a.z > 0 && b.z > 0 && place.Contains(pointer.x, pointer.y);
+}
+
 void RemoteContentDownloader::OpenLink() {
-    if (!LinkUrl.empty()) Application::OpenURL(LinkUrl);
+    if (IsWebAddress(LinkUrl)) Application::OpenURL(LinkUrl);
 }
 
 Coroutine RemoteContentDownloader::DownloadContent() {
@@ -67,6 +91,7 @@ bool RemoteContentDownloader::Show(std::string_view bytes) {
         return false;
     }
     GetComponent<Renderer>()->GetMaterial(kPictureMaterial)->SetMainTex(texture.Get());
+    Destroy(std::exchange(m_Picture, texture));
     return true;
 }
 
