@@ -11,6 +11,7 @@ namespace {
 constexpr float kLinkOffset = 26.6f; ///< a chain is so much longer than its links
 constexpr float kLinkTolerance = 0.5f;
 constexpr float kGroundTolerance = 1, kSwingStep = 0.1f;
+constexpr float kChainReach = 45; ///< from so far above it an end falls to the ground: else it is a wall to the bike
 constexpr float kAttachRadius = 40;
 constexpr float kGrid = 25;
 constexpr float kTurnStep = GameState::HudSizeA, kTurnUpFrom = 11;
@@ -45,11 +46,18 @@ bool IsUnderGround(const Vector3& point) {
     return point.y < FindGroundHeight(point.x).value_or(-kInfinity) - kGroundTolerance;
 }
 
-/// A chain's length may put its end into a slope. It is turned up about the other end until that is out again.
-Vector3 SwingAboveGround(const Vector3& pivot, Vector3 span) {
-    const Quaternion step = EulerDegreesToQuaternion({0, 0, Mathf::Sign(span.x) * kSwingStep});
-    for (float degrees = 0; degrees < 90 && IsUnderGround(pivot + span); degrees += kSwingStep) span = step * span;
-    return span;
+/// A chain's length may put its end into a slope, or a little above one: then it is turned about the other end until
+/// it meets the ground.
+Vector3 SwingToGround(const Vector3& pivot, const Vector3& span) {
+    const auto swing = [&](float degrees) {
+        return EulerDegreesToQuaternion({0, 0, Mathf::Sign(span.x) * degrees}) * span;
+    };
+    float degrees = 0;
+    while (degrees < 90 && IsUnderGround(pivot + swing(degrees))) degrees += kSwingStep;
+    if (degrees > 0) return swing(degrees);
+    while (degrees > -90 && !IsUnderGround(pivot + swing(degrees - kSwingStep))) degrees -= kSwingStep;
+    const Vector3 lowered = swing(degrees);
+    return span.y - lowered.y < kChainReach ? lowered : span;
 }
 
 } // namespace
@@ -70,7 +78,7 @@ void EditableObject::Drag() {
     if (Input::GetMousePosition().y < kToolbarHeight) return;
 
     const std::optional<int> ground = FindGroundPoint(target.x);
-    const bool rests = ground && GameState::GroundPoints[*ground].y >= target.y;
+    const bool rests = ground && GameState::GroundPoints[*ground].y + (Stretchable ? kChainReach : 0) >= target.y;
     if (rests) GetTransform().SetPosition(GameState::GroundPoints[*ground]);
     if (Stretchable) return FitChain(before);
     m_RotationFree = !rests;
@@ -103,12 +111,12 @@ void EditableObject::Hover() {
 void EditableObject::FitChain(const Vector3& lastValidPosition) {
     if (m_ChainUncommitted) { // the far end comes along
         const Vector3 position = GetTransform().GetPosition();
-        return GetTransform(Anchor).SetPosition(position + SwingAboveGround(position, Vector3::kRight * MinLength));
+        return GetTransform(Anchor).SetPosition(position + SwingToGround(position, Vector3::kRight * MinLength));
     }
     const Vector3 otherEnd = GetOtherEnd()->GetTransform().GetPosition();
     const Vector3 wanted = GetTransform().GetPosition() - otherEnd;
     const float length = ToWholeLinks(Mathf::Clamp(wanted.Length(), MinLength, MaxLength));
-    const Vector3 span = SwingAboveGround(otherEnd, NormalizeSafe(wanted) * length);
+    const Vector3 span = SwingToGround(otherEnd, NormalizeSafe(wanted) * length);
     GetTransform().SetPosition(otherEnd + span);
 
     const auto isClear = [&](int probe) {
