@@ -16,7 +16,8 @@ constexpr float kHoldDelay = 1; ///< game seconds from a press until the thing f
 } // namespace
 
 void ThingPicker::Update() {
-    if (GameState::IsEditorAtWork()) ReadKeys();
+    const bool isAtWork = GameState::IsEditorAtWork();
+    if (std::exchange(m_WasAtWork, isAtWork) && isAtWork) ReadKeys(); // else the key has just closed a window
     if (const std::optional<Vector2> press = EditorPointer::GetPress()) Press(*press);
     const bool isOver = !EditorPointer::IsHeld() || !GameState::IsEditorAtWork();
     if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag(isOver);

@@ -27,4 +27,5 @@ private:
     Vector2 m_PressPoint;
     float m_PressTime = 0;
     bool m_HasMoved = false;
+    bool m_WasAtWork = false; ///< in the last frame: see GameState::IsEditorAtWork
 };
