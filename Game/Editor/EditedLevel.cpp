@@ -40,11 +40,11 @@ void EditedLevel::Clear() {
 
 void EditedLevel::Build(const LevelStore& level, Source source) {
     m_Recorded = level;
-    m_InFile = source == Source::Draft ? LevelStore() : level;
+    m_InFile = source == Source::OwnFile || source == Source::OtherFile ? level : LevelStore();
     m_OwnFileName = source == Source::OwnFile ? level.LevelName : "";
     GameState::GroundPoints = level.Points;
     Drawing->AddPoint();
-    BuildLandscape();
+    if (source != Source::DrawnLine) BuildLandscape();
     GameState::CloseToolWindows();
     GameState::EditFlagB = false;
     EditorCamera::ShowWholeLevel();
@@ -67,6 +67,7 @@ void EditedLevel::RebuildThings() {
     Things::RemoveAll();
     GameState::LevelModified = m_IsRecordStale = false;
     m_HasNews = true;
+    m_IsCrowded = m_Recorded.IsCrowded();
     m_PlaceCounter = 0;
     for (const LevelObjectRecord& record : m_Recorded.Records) {
         Things::Place(record);
@@ -105,6 +106,7 @@ void EditedLevel::Record() {
         KeepUnturnedAngles(m_Recorded.Records.back(), before);
     }
     Things::ArrangeProps();
+    m_IsCrowded = m_Recorded.IsCrowded();
     m_IsRecordStale = false;
     m_HasNews = true;
     if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun
@@ -116,9 +118,6 @@ void EditedLevel::NoteSaved(const LevelStore& level) {
     m_HasNews = true;
 }
 
-bool EditedLevel::HasUnsavedWork() const {
-    return m_Recorded.HeaderInt != m_InFile.HeaderInt || m_Recorded.Points != m_InFile.Points ||
-           m_Recorded.Records != m_InFile.Records;
-}
+bool EditedLevel::HasUnsavedWork() const { return !m_Recorded.HasTrackOf(m_InFile); }
 
 IMPLEMENT_SCRIPT(EditedLevel)

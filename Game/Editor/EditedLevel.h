@@ -13,16 +13,19 @@ public:
     Ref<AudioClip> PlaceSound, RemoveSound;
     SCRIPT_FIELDS(Builder, Drawing, PlaceSound, RemoveSound)
 
-    enum class Source { OwnFile, OtherFile, Draft };
+    enum class Source { OwnFile, OtherFile, Draft, DrawnLine };
 
     void LateUpdate();
 
     /// Back to the empty board.
     void Clear();
+    /// With a landscape, unless it is a line that has none yet.
     void Build(const LevelStore& level, Source source);
     void BuildNextLandscape();
     void RebuildThings();
     bool HasLandscape() const;
+    /// See LevelStore.
+    bool IsCrowded() const { return m_IsCrowded; }
 
     void PlaceObjectAtPointer(int kind);
     /// Whoever changes a thing says so. It is recorded once the pointer has let go.
@@ -48,5 +51,6 @@ private:
     std::string m_OwnFileName;
     int m_PlaceCounter = 0; ///< the highest serial of a thing
     bool m_IsRecordStale = false;
+    bool m_IsCrowded = false;
     bool m_HasNews = false;
 };

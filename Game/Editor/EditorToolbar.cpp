@@ -58,7 +58,8 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
                                                 : ToolLook{kSceneryIcon, "Choose a landscape", true, true});
     case Tool::Ride:
         return needsLandscape({kRideIcon, "Ride", true, true})
-            .Needs(!GameState::IsToolWindowOpen(), "Close the window first");
+            .Needs(!GameState::IsToolWindowOpen(), "Close the window first")
+            .Needs(!level.IsCrowded(), "Too many things stand in one place");
     case Tool::Help: return {kHelpIcon, "Help", true, GameState::EditToolC};
     default: return DescribeThingTool(tool);
     }

@@ -18,7 +18,8 @@ Coroutine GameHud::Start() {
     ApplyLightsAndShadows(*ExtraLightObject, *ShadowLightObject);
     m_Save.ChooseNewName();
     co_yield nullptr; // the drawing tool and the ground builders have started
-    if (const std::optional<LevelStore> draft = LevelDraft::Read()) BuildLevel(*draft, EditedLevel::Source::Draft);
+    if (const std::optional<LevelDraft::Draft> draft = LevelDraft::Read())
+        BuildLevel(draft->level, draft->hasLandscape ? EditedLevel::Source::Draft : EditedLevel::Source::DrawnLine);
     m_IsReady = true;
 }
 
@@ -32,7 +33,7 @@ void GameHud::KeepDraft() const {
     LevelStore draft = Level->GetRecorded();
     draft.LevelName = ToLevelFileName(m_Save.FileNameText);
     draft.Trailer = m_Save.LevelTitleText;
-    LevelDraft::Keep(std::move(draft));
+    LevelDraft::Keep({std::move(draft), Level->HasLandscape()});
 }
 
 void GameHud::Update() {
@@ -118,6 +119,7 @@ void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level)
         return m_Notice.Tell("Level not compatible",
                              subject + " has things in it that this version of the game doesn't know.");
     case LevelReading::Done:
+    case LevelReading::Crowded: // what can't be ridden can be mended
         const auto source = kind == LevelStore::kOwn ? EditedLevel::Source::OwnFile : EditedLevel::Source::OtherFile;
         ReplaceLevel("Open", [=, this] { BuildLevel(level, source); });
     }

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr char kName[] = "Draft";
+constexpr float kLineMark = 0;
 
 std::string GetPath() { return JoinPath(GetDocumentsPath(), kName + std::string(LevelStore::kExtension)); }
 
@@ -27,9 +28,11 @@ template <class Change> void BeginChange(Change change) {
 
 } // namespace
 
-/// A draft has no picture: the name that it was going to have stands there.
-void LevelDraft::Keep(LevelStore level) {
+/// A draft has neither picture nor record. The name that it was going to have, and the mark of a line, stand there.
+void LevelDraft::Keep(Draft draft) {
+    LevelStore& level = draft.level;
     level.Data = std::exchange(level.LevelName, kName);
+    level.RecordValue = draft.hasLandscape ? LevelStore::kNoRecord : kLineMark;
     BeginChange([bytes = level.ToBytes(), path = GetPath()] {
         if (!WriteBufferToNewFile(bytes.data(), bytes.size(), path))
             Debug::LogWarning("The level in the editor has no draft: " + path + " can't be written.");
@@ -46,13 +49,14 @@ void LevelDraft::Finish() {
     if (GetWork().valid()) GetWork().wait();
 }
 
-std::optional<LevelStore> LevelDraft::Read() {
+std::optional<LevelDraft::Draft> LevelDraft::Read() {
     Finish();
     LevelStore level(kName);
     std::string bytes;
-    if (!IsRegularFile(GetPath()) || !ReadWholeFileToString(bytes, GetPath()) ||
-        level.ReadFromData(bytes) != LevelReading::Done)
-        return std::nullopt;
+    if (!IsRegularFile(GetPath()) || !ReadWholeFileToString(bytes, GetPath())) return std::nullopt;
+    const LevelReading reading = level.ReadFromData(bytes);
+    if (reading != LevelReading::Done && reading != LevelReading::Crowded) return std::nullopt;
     level.LevelName = std::exchange(level.Data, {});
-    return level;
+    const bool hasLandscape = level.RecordValue != kLineMark;
+    return Draft{std::move(level), hasLandscape};
 }

@@ -6,9 +6,14 @@
 
 namespace LevelDraft {
 
-void Keep(LevelStore level);
+struct Draft {
+    LevelStore level;
+    bool hasLandscape = true; ///< else it is a drawn line
+};
+
+void Keep(Draft draft);
 void Forget();
-std::optional<LevelStore> Read();
+std::optional<Draft> Read();
 /// Waits until the file is as it was last asked for.
 void Finish();
 

@@ -10,7 +10,7 @@ namespace {
 
 /// They separate the pieces of paths, names and lists, or some file system refuses them.
 constexpr std::string_view kForbiddenChars = "_#;|/\\.:*?\"<>";
-constexpr int kLongestName = 24;
+constexpr size_t kLongestName = 24; ///< in letters. A file that somebody has named may have more
 constexpr float kLeft = HudWindow::kMargin, kWidth = 392;
 constexpr std::string_view kNameCaption = "Level name:";
 constexpr Color kWarningColour = {1, 0.85f, 0.4f, 1};
@@ -39,6 +39,7 @@ void SaveWindow::ChooseNameLike(const std::string& name) {
 void SaveWindow::Open() {
     GameState::EditToolA = m_WantsKeys = true;
     Failure.clear();
+    m_CheckedName.clear();
 }
 
 void SaveWindow::Show(const std::string& ownFileName, std::function<void(std::string)> save) {
@@ -50,14 +51,15 @@ void SaveWindow::Show(const std::string& ownFileName, std::function<void(std::st
 
 bool SaveWindow::Draw(const std::string& ownFileName) {
     const bool isEntered = IsKeyPressed(kKeyReturn);
-    NameField(52, kNameCaption, FileNameText);
-    NameField(138, "Your name:", LevelTitleText);
+    NameField(52, kNameCaption, FileNameText, std::max(kLongestName, ownFileName.size()));
+    NameField(138, "Your name:", LevelTitleText, kLongestName);
     if (Event::GetCurrent().type == kRepaintEvent && std::exchange(m_WantsKeys, false))
         GUI::FocusNamedControl(kNameCaption);
 
     const std::string name = GetFileName();
-    const bool mayBeSaved = IsLevelFileName(name) && !IsNameOfGame(name);
-    const bool replaces = mayBeSaved && name != ownFileName && LevelStore(name).Exists(LevelStore::kOwn);
+    if (name != m_CheckedName) CheckName(name);
+    const bool mayBeSaved = IsLevelFileName(name) && !m_IsNameOfGame;
+    const bool replaces = mayBeSaved && name != ownFileName && m_IsNameTaken;
     std::string_view warning = Failure;
     if (warning.empty() && replaces) warning = "You have a level of this name already.";
     if (!mayBeSaved) warning = name.empty() ? "The level needs a name." : "The game has a level of this name.";
@@ -70,10 +72,17 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
            (isEntered && GUI::GetEnabled() && !replaces);
 }
 
-void SaveWindow::NameField(float top, std::string_view caption, std::string& text) {
+/// Once for each name, since it may take a look at every file in the folders.
+void SaveWindow::CheckName(const std::string& name) {
+    m_CheckedName = name;
+    m_IsNameOfGame = IsNameOfGame(name);
+    m_IsNameTaken = LevelStore(name).Exists(LevelStore::kOwn);
+}
+
+void SaveWindow::NameField(float top, std::string_view caption, std::string& text, size_t longest) {
     GUI::Label({kLeft, top, kWidth, 30}, caption);
     GUI::SetNextControlName(caption);
-    if (!GUI::TextField({kLeft, top + 32, kWidth, 48}, text, kLongestName)) return;
+    if (!GUI::TextField({kLeft, top + 32, kWidth, 48}, text, static_cast<int>(longest))) return;
     std::erase_if(text, [](char letter) { return kForbiddenChars.find(letter) != kForbiddenChars.npos; });
     Failure.clear();
 }

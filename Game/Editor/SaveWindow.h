@@ -21,9 +21,12 @@ public:
 private:
     /// Whether the level is to be saved.
     bool Draw(const std::string& ownFileName);
-    void NameField(float top, std::string_view caption, std::string& text);
+    void CheckName(const std::string& name);
+    void NameField(float top, std::string_view caption, std::string& text, size_t longest);
     std::string GetFileName() const;
 
     HudWindow m_Window = {11, {440, 360}};
     bool m_WantsKeys = false;
+    std::string m_CheckedName; ///< the last one, as its file would be called
+    bool m_IsNameOfGame = false, m_IsNameTaken = false;
 };

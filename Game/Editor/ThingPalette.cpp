@@ -61,6 +61,7 @@ void ThingPalette::ShowCellTip(const Rect& place, const EditedLevel& level) cons
     if (IsLevelFull()) return ShowTip(place, "The level is full");
     const std::optional<int> kind = FindCell(place, Event::GetCurrent().mousePosition);
     if (!kind) return;
+    const ThingKind& thing = kThingKinds[static_cast<size_t>(*kind)];
     ShowTip({place.x + kCellSize * static_cast<float>(*kind) - m_Scroll.x, place.y, kCellSize, kCellSize},
-            std::string(kThingKinds[static_cast<size_t>(*kind)].name) + ": pull it onto the track");
+            std::string(thing.name).append(": ").append(thing.deed));
 }

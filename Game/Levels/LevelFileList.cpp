@@ -3,22 +3,14 @@
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
 #include "Runtime/Utilities/File.h"
-#include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
 
 ScriptArray<std::string> LevelFileList::List(int kind) {
-    const std::string folder = LevelStore::GetFolder(kind);
-    std::set<std::string> paths;
-    if (MakeDirectoryTree(folder)) ListFolder(folder, paths);
-
+    MakeDirectoryTree(LevelStore::GetFolder(kind));
     ScriptArray<std::string> names;
-    for (const std::string& path : paths) {
-        const std::string name = StripExtension(GetFileNamePart(path));
-        if (path.ends_with(LevelStore::kExtension) && IsLevelFileName(name) && IsRegularFile(path))
-            names.Push(ToShownLevelName(name));
-    }
+    for (const auto& [name, path] : LevelStore::FindFiles(kind)) names.Push(ToShownLevelName(name));
     std::ranges::stable_sort(names, [](const auto& a, const auto& b) { return CompareNoCase(a, b) < 0; });
     return names;
 }

@@ -68,7 +68,8 @@ void LevelSession::OpenLevel(LevelReading reading, const LevelStore& level) {
     m_Store = level;
     switch (reading) {
     case LevelReading::Done: BuildLevel(); break;
-    case LevelReading::Unreadable: Application::LoadLevel(GameTexts::kMenuScene); break;
+    case LevelReading::Unreadable:
+    case LevelReading::Crowded: Application::LoadLevel(GameTexts::kMenuScene); break;
     case LevelReading::UnknownThings:
         ResetLevel();
         GameState::EditorPanelOpen = true;

@@ -17,7 +17,14 @@ namespace {
 constexpr int kFewestPoints = 5, kMostPoints = 128;
 constexpr float kShortestStep = 10, kLongestStep = 100, kStepTolerance = 0.5f;
 constexpr float kWidestX = 3000, kHighestY = 3000, kDeepestZ = 500, kLargestAngle = 720;
-constexpr size_t kLongestName = 100;
+
+constexpr size_t kLongestName = 200; ///< with its endings it must be one that file systems take
+
+// Sixty crates that are put into one place, or ten stacks of them, are fun.
+constexpr int kMostPairsInside = 2000;
+constexpr float kInsideShare = 0.6f; ///< of a thing's scale: nearer to each other than that, they are in one place
+constexpr float kLinkLength = 50;
+constexpr char kCrowdedFault[] = "Too many things stand in one place.";
 
 class ByteWriter {
 public:
@@ -114,28 +121,79 @@ bool IsPlacedSoundly(const LevelObjectRecord& record) {
            record.Scale >= kSmallThingScale / 2 && record.Scale <= kLargeThingScale * 2;
 }
 
-std::string Replace(std::string text, char from, char to) {
-    std::ranges::replace(text, from, to);
-    return text;
+/// A body of a thing, as far as it matters how many of them are in one place.
+struct Piece {
+    const LevelObjectRecord* thing;
+    Vector3 place;
+};
+
+/// A bridge has its links, and a stack its crates.
+void AddPieces(const LevelObjectRecord& record, std::vector<Piece>& pieces) {
+    const std::optional<ThingName> name = ThingName::Parse(record.Name);
+    const Vector3 way = name && name->farEnd ? name->farEnd->position - record.Position : Vector3::kZero;
+    for (int i = 0; static_cast<float>(i) * kLinkLength <= way.Length(); ++i)
+        pieces.insert(pieces.end(), name ? kThingKinds[size_t(name->kind)].bodies : 1,
+                      {&record, record.Position + NormalizeSafe(way) * (kLinkLength * static_cast<float>(i))});
+}
+
+bool AreInsideEachOther(const Piece& a, const Piece& b) {
+    return a.thing != b.thing &&
+           Distance(a.place, b.place) < kInsideShare * std::min({a.thing->Scale, b.thing->Scale, kLargeThingScale});
+}
+
+/// Others lead out of a folder, or separate the entries of the preferences' lists.
+bool IsNameLetter(char letter) {
+    constexpr std::string_view kSeparators = "/\\;|";
+    const auto code = static_cast<uint8_t>(letter);
+    return code >= ' ' && code != 0x7f && kSeparators.find(letter) == kSeparators.npos;
 }
 
 } // namespace
 
-std::string ToLevelFileName(std::string shownName) { return Replace(std::move(shownName), ' ', '_'); }
-std::string ToShownLevelName(std::string fileName) { return Replace(std::move(fileName), '_', ' '); }
+std::string ToLevelFileName(std::string shownName) {
+    std::ranges::replace_if(
+        shownName, [](char letter) { return letter == ' ' || !IsNameLetter(letter); }, '_');
+    return shownName;
+}
+
+std::string ToShownLevelName(std::string fileName) {
+    std::ranges::replace(fileName, '_', ' ');
+    return fileName;
+}
 
 bool IsLevelFileName(std::string_view name) {
-    const auto isControl = [](unsigned char letter) { return letter < ' ' || letter == 0x7f; };
-    return !name.empty() && name.size() <= kLongestName && !name.starts_with('.') && name.find("..") == name.npos &&
-           name.find_first_of("/\\;|") == name.npos && std::ranges::none_of(name, isControl);
+    return !name.empty() && name.size() <= kLongestName && !name.starts_with('.') &&
+           std::ranges::all_of(name, IsNameLetter);
 }
 
 std::string LevelStore::GetFolder(int kind) {
     return JoinPath(JoinPath(GetDocumentsPath(), "Levels"), kFolderNames.at(static_cast<size_t>(kind)));
 }
 
+std::map<std::string, std::string> LevelStore::FindFiles(int kind) {
+    std::set<std::string> paths;
+    ListFolder(GetFolder(kind), paths);
+    std::map<std::string, std::string> files;
+    for (const bool isRenamed : {false, true}) // those keep their names whatever lies beside them
+        for (const std::string& path : paths) {
+            const std::string fileName = StripExtension(GetFileNamePart(path)), name = ToLevelFileName(fileName);
+            if (!path.ends_with(kExtension) || (name != fileName) != isRenamed || !IsLevelFileName(name) ||
+                !IsRegularFile(path))
+                continue;
+            std::string freeName = name;
+            for (int copy = 2; files.contains(freeName); ++copy) freeName = name + "_(" + std::to_string(copy) + ')';
+            files.emplace(std::move(freeName), path);
+        }
+    return files;
+}
+
 std::string LevelStore::GetFilePath(int kind) const {
-    return IsLevelFileName(LevelName) ? JoinPath(GetFolder(kind), LevelName + std::string(kExtension)) : "";
+    if (!IsLevelFileName(LevelName)) return {};
+    std::string path = JoinPath(GetFolder(kind), LevelName + std::string(kExtension));
+    if (IsRegularFile(path)) return path;
+    const std::map<std::string, std::string> files = FindFiles(kind);
+    const auto renamed = files.find(LevelName);
+    return renamed == files.end() ? path : renamed->second;
 }
 
 bool LevelStore::Exists(int kind) const { return IsLevelFileName(LevelName) && IsRegularFile(GetFilePath(kind)); }
@@ -146,10 +204,12 @@ LevelReading LevelStore::Read(int kind) {
     if (GetFileSize(path) > std::int64_t{kLargestFile}) return Refuse(LevelReading::Unreadable, "It is too large.");
     std::string bytes;
     if (!ReadWholeFileToString(bytes, path)) return Refuse(LevelReading::Unreadable, path + " can't be opened.");
-    return ReadFromData(bytes);
+    return Parse(bytes, false);
 }
 
-LevelReading LevelStore::ReadFromData(std::string_view bytes) {
+LevelReading LevelStore::ReadFromData(std::string_view bytes) { return Parse(bytes, true); }
+
+LevelReading LevelStore::Parse(std::string_view bytes, bool mustBearName) {
     if (bytes.size() > kLargestFile) return Refuse(LevelReading::Unreadable, "It is too large.");
     LevelStore level;
     try {
@@ -158,13 +218,17 @@ LevelReading LevelStore::ReadFromData(std::string_view bytes) {
     } catch (const std::out_of_range& error) {
         return Refuse(LevelReading::Unreadable, error.what());
     }
-    if (level.LevelName != LevelName) return Refuse(LevelReading::Unreadable, "It was saved under another name.");
-    if (const std::string fault = level.FindFault(); !fault.empty()) return Refuse(LevelReading::Unreadable, fault);
+    if (mustBearName && level.LevelName != LevelName)
+        return Refuse(LevelReading::Unreadable, "It was saved under another name.");
+    level.LevelName = LevelName;
+    if (const std::string fault = level.FindDamage(); !fault.empty()) return Refuse(LevelReading::Unreadable, fault);
     for (const LevelObjectRecord& record : level.Records)
         if (!ThingName::Parse(record.Name))
             return Refuse(LevelReading::UnknownThings, "It has a thing that this game doesn't know.");
     *this = std::move(level);
-    return LevelReading::Done;
+    if (!IsCrowded()) return LevelReading::Done;
+    Debug::LogWarning("The level '" + LevelName + "' can't be ridden. " + kCrowdedFault);
+    return LevelReading::Crowded;
 }
 
 LevelReading LevelStore::Refuse(LevelReading result, const std::string& reason) const {
@@ -173,6 +237,11 @@ LevelReading LevelStore::Refuse(LevelReading result, const std::string& reason) 
 }
 
 std::string LevelStore::FindFault() const {
+    const std::string damage = FindDamage();
+    return damage.empty() && IsCrowded() ? kCrowdedFault : damage;
+}
+
+std::string LevelStore::FindDamage() const {
     if (!IsLevelFileName(LevelName)) return "No level may have that name.";
     if (HeaderInt < 0 || HeaderInt >= GameState::kLandscapeCount) return "Its landscape is unknown.";
     const Content content = CountContent();
@@ -211,6 +280,10 @@ void LevelStore::MakeRecord(GameObject& thing, bool isLoose) {
                   .Scale = transform.GetLocalScale().x});
 }
 
+bool LevelStore::HasTrackOf(const LevelStore& other) const {
+    return HeaderInt == other.HeaderInt && Points == other.Points && Records == other.Records;
+}
+
 LevelStore::Content LevelStore::CountContent() const {
     Content content;
     for (const LevelObjectRecord& record : Records) {
@@ -219,4 +292,16 @@ LevelStore::Content LevelStore::CountContent() const {
         if (name) (record.Flag ? content.WeightSumOn : content.WeightSumOff) += kThingKinds[size_t(name->kind)].weight;
     }
     return content;
+}
+
+bool LevelStore::IsCrowded() const {
+    std::vector<Piece> pieces;
+    for (const LevelObjectRecord& record : Records) AddPieces(record, pieces);
+    std::ranges::sort(pieces, {}, [](const Piece& piece) { return piece.place.x; });
+    int pairs = 0;
+    for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)
+        for (auto other = piece + 1; other != pieces.end() && other->place.x < piece->place.x + kLargeThingScale;
+             ++other)
+            if (AreInsideEachOther(*piece, *other) && ++pairs > kMostPairsInside) return true;
+    return false;
 }

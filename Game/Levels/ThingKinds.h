@@ -6,13 +6,33 @@
 /// A kind of thing that can be placed in a level.
 struct ThingKind {
     std::string_view name;
-    int weight = 1; ///< GameState::HudSetting is the most for all things of a level
+    std::string_view deed; ///< what it does, behind its name in the editor
+    int bodies = 1;        ///< of the same place
+    int weight = 1;        ///< GameState::HudSetting is the most for all things of a level
 };
 
 /// Level files store the index, so it never changes.
 inline constexpr auto kThingKinds = std::to_array<ThingKind>({
-    {"Crate"},  {"Plank"},  {"Beam"}, {"Ramp"},   {"Kicker"},  {"Block"},  {"Ball"},   {"Log"},  {"Tyre"}, {"Stack"},
-    {"Bridge"}, {"Seesaw"}, {"Flap"}, {"Spring"}, {"Crusher"}, {"Roller"}, {"Spikes"}, {"Fire"}, {"Mine"}, {"Dynamite"},
+    {"Crate", "can be pushed over, or climbed"},
+    {"Plank", "leads up or across"},
+    {"Beam", "leads across wider gaps"},
+    {"Ramp", "leads up, and never moves"},
+    {"Kicker", "throws you high into the air"},
+    {"Block", "is too heavy to be pushed far"},
+    {"Ball", "rolls ahead of you"},
+    {"Log", "rolls away under your wheels"},
+    {"Tyre", "bounces"},
+    {"Stack", "flies apart, and hurts nobody", 6},
+    {"Bridge", "hangs between two ends that you pull"},
+    {"Seesaw", "tips on its hinge"},
+    {"Flap", "swings when it is hit"},
+    {"Spring", "throws up what lands on it"},
+    {"Crusher", "comes down, waits and rises"},
+    {"Roller", "spins, and throws off what it grinds"},
+    {"Spikes", "puncture a tyre"},
+    {"Fire", "makes the rider jump off"},
+    {"Mine", "goes off at any touch"},
+    {"Dynamite", "goes off under both wheels"},
 });
 
 // The scales of the two sizes.

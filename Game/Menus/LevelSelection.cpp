@@ -78,6 +78,7 @@ LevelSelection::State LevelSelection::ReadChosenLevel() {
     const LevelReading reading = level.Read(GameState::LevelStoreKind);
     if (reading == LevelReading::Unreadable) return State::Unreadable;
     if (reading == LevelReading::UnknownThings) return State::UnknownThings;
+    if (reading == LevelReading::Crowded) return State::Crowded;
 
     m_Author = level.Trailer;
     m_Landscape = level.HeaderInt;

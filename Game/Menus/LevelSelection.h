@@ -12,7 +12,8 @@ public:
         Ready,
         Missing, ///< listed, but not in its folder
         Unreadable,
-        UnknownThings
+        UnknownThings,
+        Crowded
     };
 
     void Start();

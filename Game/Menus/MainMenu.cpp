@@ -40,11 +40,13 @@ std::string_view DescribeTrouble(State state, std::optional<LevelReading> downlo
     if (!GameState::PreviewIdle) return "Loading...";
     if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to\ntry again.";
     if (download == LevelReading::UnknownThings) state = State::UnknownThings;
+    if (download == LevelReading::Crowded) state = State::Crowded;
     switch (state) {
     case State::NoLevels: return "No levels here.\nDraw one in\nthe editor!";
     case State::Missing: return "This level isn't\nin its folder.";
     case State::Unreadable: return "This level\ncan't be read.";
     case State::UnknownThings: return "This level needs\nanother version\nof the game.";
+    case State::Crowded: return "Too many things\nstand in one place\nof this level.";
     case State::Ready: break;
     }
     return {};

@@ -41,10 +41,14 @@ bool OnlineSelection::LacksFile() const {
 
 void OnlineSelection::Download() {
     m_DownloadResult.reset();
-    WebHelper->RequestItem(m_Level, [this](LevelReading reading, const LevelStore& level) {
+    LevelStore before(m_Level);
+    const bool isReplaced =
+        Selection->GetState() == LevelSelection::State::Ready && before.Read(LevelStore::kOnline) == LevelReading::Done;
+    WebHelper->RequestItem(m_Level, [=, this](LevelReading reading, const LevelStore& level) {
         m_DownloadResult = reading;
         if (reading != LevelReading::Done) return;
-        GameState::BestTimes.Remove(ToShownLevelName(level.LevelName)); // it may be another track now
+        // Times go by name, so this one may be that of the player's own level. It goes only with a track that changed.
+        if (isReplaced && !level.HasTrackOf(before)) GameState::BestTimes.Remove(ToShownLevelName(level.LevelName));
         Selection->ShowPreview();
     });
 }

@@ -133,6 +133,12 @@ TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
     EXPECT_LT(second, 0);
     Click(Vector2{400, 200});
     EXPECT_TRUE(GameState::EditMode) << "A click is no stroke";
+    Click(kMenuTab);
+    EnterEditor();
+    EXPECT_EQ(GameState::GroundPoints[50].y, second);
+    EXPECT_FALSE(GetLevel().HasLandscape());
+    EXPECT_GT(drawAt(300), 0);
+    EXPECT_EQ(drawAt(500), second);
     Click(Tool::Scenery);
     EXPECT_EQ(drawAt(300), second);
 }
@@ -171,6 +177,8 @@ TEST_F(Editor, TheEndsOfABridgeStayOutOfTheGroundAndItDoesNotLeadThroughAHill) {
     EXPECT_NEAR(getHeightAboveGround(GetPosition(farEnd)), 0, 3) << "Placed on a slope";
     Drag(bridge, {-440, -900, 0});
     EXPECT_NEAR(getHeightAboveGround(GetPosition(bridge)), 0, 8);
+    Drag(bridge, {-560, 40, 0});
+    EXPECT_NEAR(getHeightAboveGround(GetPosition(bridge)), 0, 5) << "Else its end would be a wall";
 
     const Vector3 before = GetPosition(bridge);
     Drag(bridge, {560, -900, 0});
@@ -307,7 +315,7 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     DrawGround();
     Place(kBridge, {0, 300, 0});
     const ScriptArray<LevelObjectRecord> things = RecordScene();
-    ExpectSameThings(LevelDraft::Read().value().Records, things); // a crash would lose nothing
+    ExpectSameThings(LevelDraft::Read().value().level.Records, things); // a crash would lose nothing
 
     ASSERT_TRUE(WriteBufferToNewFile("\x03"
                                      "Bad",
@@ -322,6 +330,12 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     Click(Tool::Clear);
     Key(kKeyEscape);
     EXPECT_FALSE(GameState::IsNoticeShown());
+    Click(Tool::Help);
+    for (const size_t selected : {1, 0}) {
+        Key(kKeyEscape);
+        EXPECT_FALSE(GameState::IsToolWindowOpen());
+        EXPECT_EQ(GameState::PlacedObjects.size(), selected) << "One thing at a time";
+    }
     ExpectSameThings(RecordScene(), things);
 
     Click(kMenuTab);

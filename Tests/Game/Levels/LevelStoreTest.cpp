@@ -78,6 +78,23 @@ TEST(LevelStore, WhatTheEditorCouldNotHaveMadeIsRefusedWithNameAndReason) {
     }
 }
 
+TEST(LevelStore, APileMayBeChangedButNotRiddenWhenItWouldStopTheGame) {
+    const struct {
+        const char* thing;
+        int most;
+    } cases[] = {{"Crate-0-1", 60}, {"Stack-9-1", 10}, {"Bridge-10-1#600#0#0#T", 15}};
+    for (const auto& [thing, most] : cases) {
+        LevelStore level = MakeLevel(), read = MakeLevel();
+        level.Records = std::vector(most, LevelObjectRecord{.Name = thing, .Position = {}, .Euler = {}});
+        EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Done) << thing;
+        level.Records = std::vector(GameState::HudSetting, level.Records[0]);
+        const ReportedMessages reported;
+        EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Crowded) << thing;
+        EXPECT_EQ(read, level);
+        EXPECT_THAT(read.FindFault(), HasSubstr("in one place"));
+    }
+}
+
 TEST(LevelStore, CutOffAndScrambledFilesAreRefusedOrSound) {
     const std::string bytes = MakeLevel().ToBytes();
     const ReportedMessages reported;
@@ -105,6 +122,32 @@ TEST_F(LevelFiles, AreListedByNameAndReadAsTheyWereWritten) {
     LevelStore level(ToLevelFileName(GameState::PlayerName));
     EXPECT_EQ(level.Read(LevelStore::kOwn), LevelReading::Done);
     EXPECT_EQ(level, MakeLevel("A_1"));
+}
+
+TEST_F(LevelFiles, AreCalledAsTheirFilesHoweverThoseCameByTheirNames) {
+    const std::map<std::string, std::string> files = {
+        {"Big_Jump", "Big Jump"},
+        {"Big Jump", "Big Jump (2)"},
+        {"Big_Jump (copy)", "Big Jump (copy)"},
+        {"Größe; die 2. | neu..", "Größe  die 2.   neu.."},
+    };
+    const std::string folder = LevelStore::GetFolder(LevelStore::kOwn);
+    MakeDirectoryTree(folder);
+    for (const auto& [file, shownName] : files) {
+        LevelStore level = MakeLevel("My_level_01");
+        level.Trailer = file;
+        const std::string bytes = level.ToBytes();
+        ASSERT_TRUE(WriteBufferToNewFile(bytes.data(), bytes.size(), folder + '/' + file + ".lvl"));
+    }
+    EXPECT_THAT(LevelFileList::List(LevelStore::kOwn),
+                ElementsAre("Big Jump", "Big Jump (2)", "Big Jump (copy)", "Größe  die 2.   neu.."));
+    for (const auto& [file, shownName] : files) {
+        LevelStore level(ToLevelFileName(shownName));
+        EXPECT_EQ(level.Read(LevelStore::kOwn), LevelReading::Done);
+        EXPECT_EQ(std::pair(level.LevelName, level.Trailer), std::pair(ToLevelFileName(shownName), file));
+        EXPECT_TRUE(level.Write(LevelStore::kOwn));
+    }
+    EXPECT_EQ(LevelFileList::List(LevelStore::kOwn).size(), files.size()) << "Each was written where it lay";
 }
 
 TEST_F(LevelFiles, AFailedWriteLeavesTheOldFileAndNoNameLeavesItsFolder) {

@@ -1,16 +1,22 @@
 // The whole game against a level server, worked with the mouse and the keys.
 
+#include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/LevelSession.h"
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/RideOverlay.h"
 #include "Game/Online/OnlineSelection.h"
 #include "Platform/Folders.h"
+#include "Runtime/Graphics/Texture2D.h"
+#include "Runtime/Images/PNGCodec.h"
+#include "Runtime/Utilities/File.h"
 #include "Tests/Game/Editor/EditorFixture.h"
 #include "Tests/Game/Online/GameServer.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 using State = LevelSelection::State;
 using testing::Contains;
@@ -20,9 +26,17 @@ using testing::HasSubstr;
 namespace {
 
 // From the menu's middle.
-constexpr Vector2 kOnlineTab = {-250, -190}, kPicture = {-250, -10};
+constexpr Vector2 kOnlineTab = {-250, -190}, kOwnTab = {-150, -190}, kPicture = {-250, -10};
 // From the top left.
 constexpr Vector2 kAuthorField = {692, 374}, kFourthStar = {640, 246};
+
+std::string MakePicture() {
+    Image picture(64, 64, TextureFormat::RGB24);
+    std::fill_n(picture.pixels, 64 * 64 * 3, 200);
+    std::vector<uint8_t> file;
+    EncodePNG(picture, file);
+    return {file.begin(), file.end()};
+}
 
 class SharedLevel : public EditorFixture {
 protected:
@@ -126,8 +140,17 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     EXPECT_EQ(m_Server.CountRequests("/rate"), 1);
 
     PlayAs("Ann");
+    GameState::BestTimes.Offer("Ups & Downs", 50);
     OpenOnlineList();
     EXPECT_EQ(Online().GetRating(), 4);
+    const auto downloadAgain = [&] {
+        Key('r');
+        Settle();
+        return GameState::BestTimes.Find("Ups & Downs");
+    };
+    EXPECT_EQ(downloadAgain(), 50) << "It is the track on which she rode that time";
+    m_Server.AddLevel("Ups_&_Downs", MakeLevel("Ups_&_Downs"));
+    EXPECT_EQ(downloadAgain(), std::nullopt);
 
     m_Server.Stop();
     OpenOnlineList();
@@ -141,6 +164,77 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     EXPECT_EQ(GameState::PlayerName, "Ups & Downs");
     EXPECT_FALSE(Report().GetRecord() || Report().GetRating());
     EXPECT_THAT(TakeMessages(), testing::Each(HasSubstr("The list of levels couldn't be downloaded")));
+}
+
+TEST_F(SharedLevel, GoesByTheNameThatItsFileWasGiven) {
+    PlayAs("Ann");
+    const std::string folder = LevelStore::GetFolder(LevelStore::kOwn), bytes = MakeLevel("My_level_01");
+    ASSERT_TRUE(WriteBufferToNewFile(bytes.data(), bytes.size(), folder + "/From Ben_01 (another copy).lvl"));
+    constexpr const char* kName = "From Ben 01 (another copy)";
+    OpenScene("Menu");
+    Click(MenuLayout::GetMiddle() + kOwnTab);
+    ASSERT_EQ(Selection().GetState(), State::Ready);
+    StartChosenLevel();
+    RideToTheFlag();
+    EXPECT_TRUE(GameState::BestTimes.Find(kName));
+
+    OpenScene("Editor");
+    Open(LevelStore::kOwn, 0);
+    Place(kCrate, {0, 300, 0});
+    Click(Tool::Save);
+    Key(kKeyReturn);
+    ASSERT_TRUE(RideUntil([] { return GetLevel().IsUploadReady(); }, 10'000));
+    EXPECT_THAT(LevelFileList::List(LevelStore::kOwn), ElementsAre(kName));
+    EXPECT_FALSE(GameState::BestTimes.Find(kName)) << "Of another track";
+    Share();
+
+    PlayAs("Ben");
+    OpenOnlineList();
+    EXPECT_EQ(GameState::PlayerName, kName);
+    EXPECT_EQ(Selection().GetState(), State::Ready);
+    EXPECT_THAT(TakeMessages(), ElementsAre());
+}
+
+TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideIsLive) {
+    const std::filesystem::path tools = m_Homes / "Tools", opened = tools / "opened";
+    std::filesystem::create_directory(tools);
+    std::ofstream(tools / "xdg-open") << "#!/bin/sh\nprintf '[%s]' \"$1\" >> " << opened;
+    std::filesystem::permissions(tools / "xdg-open", std::filesystem::perms::owner_all);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (tools.string() + ':' + path).c_str(), true);
+    m_Server.Serve("/pictures", {.body = m_Server / "pictures/"});
+    m_Server.Serve("/pictures/list.txt", {.body = "Race.png;https://example.org/race"});
+    m_Server.Serve("/pictures/Race.png", {.body = MakePicture()});
+
+    PlayAs("Ann");
+    GetCamera().SetEnabled(true);
+    Settle();
+    const auto clickOnBillboard = [&] {
+        const Vector3 middle = GetCamera().WorldToScreenPoint(Get<Transform>("Billboard").TransformPoint({0, 60, 0}));
+        Click(Vector2{middle.x, static_cast<float>(Screen::GetHeight()) - middle.y});
+    };
+    clickOnBillboard();
+    ASSERT_FALSE(GameState::IsRideLive());
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    clickOnBillboard();
+    for (int i = 0; i < 500 && !std::filesystem::exists(opened); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    setenv("PATH", path.c_str(), true);
+    std::string addresses;
+    ReadWholeFileToString(addresses, opened);
+    EXPECT_EQ(addresses, "[https://example.org/race]");
+
+    EnterEditor();
+    DrawGround();
+    const auto countPicturesAfter = [&](int landscapes) {
+        for (; landscapes > 0; --landscapes) {
+            Click(Tool::Scenery);
+            Settle();
+        }
+        return FindAllObjects<Texture2D>().size();
+    };
+    const size_t count = countPicturesAfter(3);
+    EXPECT_EQ(countPicturesAfter(6), count);
 }
 
 TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
