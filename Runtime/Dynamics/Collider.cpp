@@ -97,6 +97,7 @@ void Collider::ReleaseShape() {
     PhysicsScene& scene = GetPhysicsScene();
     scene.DestroyActor(std::exchange(m_OwnActor, {}));
     scene.DestroyShape(std::exchange(m_Shape, {}));
+    // The colliders that are left share the whole mass, so the body balances as it looks now, whatever it had before.
     if (body) body->UpdateMassDistribution();
 }
 

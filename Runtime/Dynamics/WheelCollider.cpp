@@ -49,8 +49,11 @@ std::optional<ShapeGeometry> WheelCollider::MakeGeometry(const Transform& transf
 
 void WheelCollider::CreateShape() {
     SetIsTrigger(false);
-    if (FindAttachedRigidbody()) return Super::CreateShape();
-    if (!HasBodyAbove(GetComponent<Transform>()))
+    if (FindAttachedRigidbody()) {
+        m_HasComplained = false;
+        return Super::CreateShape();
+    }
+    if (!HasBodyAbove(GetComponent<Transform>()) && !std::exchange(m_HasComplained, true))
         ReportMessage("WheelCollider requires an attached Rigidbody to function.", kLogError, GetInstanceID());
 }
 

@@ -44,4 +44,5 @@ private:
     JointSpring m_SuspensionSpring = {.spring = 1};
     float m_Mass = 1;
     WheelFrictionCurve m_ForwardFriction, m_SidewaysFriction;
+    bool m_HasComplained = false; // of the body that it lacks
 };

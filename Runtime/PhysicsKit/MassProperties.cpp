@@ -5,6 +5,7 @@
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include <algorithm>
 
@@ -139,4 +140,20 @@ MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes
     const float least = mass * kLeastGyrationRadius * kLeastGyrationRadius;
     result.inertia = {std::max(inertia[0][0], least), std::max(inertia[1][1], least), std::max(inertia[2][2], least)};
     return result;
+}
+
+void UncoupleFrozenTurns(btRigidBody& body) {
+    const btVector3& freeTurns = body.getAngularFactor();
+    if (freeTurns == btVector3(1, 1, 1)) return;
+    body.updateInertiaTensor();
+    auto& inverse = const_cast<btMatrix3x3&>(body.getInvInertiaTensorWorld()); // Bullet has no other way in
+    for (int frozen = 0; frozen < 3; ++frozen) {
+        if (freeTurns[frozen] != 0 || !(inverse[frozen][frozen] > 0)) continue;
+        const btVector3 coupling = inverse[frozen];
+        for (int other = 0; other < 3; ++other) {
+            if (other == frozen) continue; // so that the matrix can still be inverted
+            inverse[other] -= coupling * (coupling[other] / coupling[frozen]);
+            inverse[other][frozen] = inverse[frozen][other] = 0;
+        }
+    }
 }

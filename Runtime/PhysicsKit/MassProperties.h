@@ -1,10 +1,11 @@
-// How the mass of a body is spread over its shapes. Only sources of this room include it.
+// How the mass of a body is spread over its shapes, and how that lets it turn. Only sources of this room include it.
 #pragma once
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
 
 #include <span>
 
+class btRigidBody;
 struct ShapeRecord;
 
 struct MassDistribution {
@@ -14,3 +15,8 @@ struct MassDistribution {
 
 /// All shapes are equally dense.
 MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes);
+
+/// Lets a body with frozen turns answer a push as if something held it. Bullet only drops the frozen part of each turn:
+/// a long body that lies askew then turns another way than it is pushed, and the solver drives it ever faster. This
+/// holds until the body's pose or mass changes.
+void UncoupleFrozenTurns(btRigidBody& body);

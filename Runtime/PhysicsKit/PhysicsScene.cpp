@@ -279,6 +279,7 @@ struct PhysicsScene::World {
         const auto factor = [&](uint32_t flag) { return actor.settings.freeze & flag ? 0.0f : 1.0f; };
         actor.body->setLinearFactor({factor(kFreezePositionX), factor(kFreezePositionY), factor(kFreezePositionZ)});
         actor.body->setAngularFactor({factor(kFreezeRotationX), factor(kFreezeRotationY), factor(kFreezeRotationZ)});
+        actor.body->updateInertiaTensor();
     }
 
     void SetMassFrame(ActorRecord& actor, const PhysicsPose& frame) {
@@ -541,7 +542,7 @@ void PhysicsScene::SetKinematicTarget(ActorId id, const PhysicsPose& pose) {
 void PhysicsScene::SetMass(ActorId id, float mass) {
     ActorRecord* actor = m_World->FindBody(id);
     if (!actor || !CheckMass(mass)) return;
-    actor->settings.mass = mass;
+    actor->inertia *= mass / std::exchange(actor->settings.mass, mass);
     m_World->ApplyMass(*actor);
 }
 
@@ -663,6 +664,7 @@ void PhysicsScene::AddTorque(ActorId id, const Vector3f& torque, ForceMode mode)
     ActorRecord* actor = m_World->FindBody(id);
     if (!actor || actor->settings.isKinematic || !Check(torque)) return;
     btRigidBody& body = *actor->body;
+    UncoupleFrozenTurns(body);
     const auto forVelocity = [&] { return body.getInvInertiaTensorWorld().inverse() * ToBullet(torque); };
     switch (mode) {
     case ForceMode::Force: actor->torque += torque; break;

@@ -156,7 +156,7 @@ struct BodySettings {
     uint32_t freeze = 0; ///< FreezeFlags
     bool useGravity = true;
     bool isKinematic = false;  ///< moved by its owner only, and not to be stopped
-    bool isContinuous = false; ///< doesn't pass through thin things, however fast it is
+    bool isContinuous = false; ///< thin things stop it however fast it is, but not always a hull
     bool sweepsBodies = true;  ///< those things may be bodies too
 };
 

@@ -64,6 +64,7 @@ private:
     void ReportEndedContacts();
     void ReportTriggers();
     void LimitSpins();
+    float FindFreeWay(const ActorRecord& actor, const btVector3& direction, float way);
     void SlowFastBodies(float seconds);
 
     std::vector<ActorRecord*> m_Bodies;

@@ -52,7 +52,7 @@ private:
     }
 };
 
-/// Where a ray from outside enters a box. Bullet's own search is too rough for a short ray on a wide floor.
+/// Where a ray from outside enters a box. Bullet's own search is rough: it misses some of a wide floor.
 void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& from, const btVector3& to,
               NearestHit& hit) {
     const btVector3 start = pose.invXform(from), way = (to - from) * pose.getBasis();
@@ -162,7 +162,7 @@ private:
         NearestHit nearest;
         if (m_Ball.getRadius() > 0)
             btCollisionWorld::objectQuerySingleInternal(&m_Ball, from, to, &wrapper, nearest, 0);
-        else if (m_Mover && shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
+        else if (shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
             EnterBox(static_cast<const btBoxShape&>(*shape.shape), wrapper.getWorldTransform(), from.getOrigin(),
                      to.getOrigin(), nearest);
         else

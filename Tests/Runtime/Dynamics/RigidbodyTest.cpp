@@ -226,7 +226,7 @@ TEST_F(RigidbodyTest, BadValuesAreReportedAndTheWorldGoesOn) {
     EXPECT_THAT(Get<Transform>("Weightless").GetPosition(), IsNear(0, 5, 99, 0.1f));
 }
 
-TEST_F(RigidbodyTest, KeepsItsInertiaWhileItIsKinematicForAWhile) {
+TEST_F(RigidbodyTest, KeepsItsInertiaWhileOtherThingsChange) {
     Start();
     Rigidbody& crate = AddCrate("Crate", {});
     crate.SetCenterOfMass({0, -1, 0});
@@ -241,4 +241,7 @@ TEST_F(RigidbodyTest, KeepsItsInertiaWhileItIsKinematicForAWhile) {
     crate.SetIsKinematic(true);
     crate.SetIsKinematic(false);
     EXPECT_NEAR(spin(), before, 0.01f);
+    crate.SetAngularVelocity({});
+    crate.GetComponent<BoxCollider>()->SetSize({20, 20, 20.01f});
+    EXPECT_NEAR(spin(), before, 0.01f) << "it was that of the new mass already";
 }

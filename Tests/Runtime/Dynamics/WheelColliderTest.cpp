@@ -118,6 +118,9 @@ TEST_F(WheelColliderTest, AWheelWithoutABodySaysSoAndWaitsForOne) {
     Add<Rigidbody>(lone);
     Step(100);
     EXPECT_NEAR(lone.GetPosition().y, 2, 0.02f);
+
+    Wheel(0).GetComponent<Transform>()->SetParent(nullptr);
+    EXPECT_THAT(TakeReports(), testing::SizeIs(1));
 }
 
 TEST_F(WheelColliderTest, RaysHoldABodyUpButAddNothingToItsMass) {

@@ -76,6 +76,40 @@ TEST_F(PhysicsSceneTest, FrozenDirectionsStayAndTheRestMoves) {
     EXPECT_LT(pose.rotation.y, -0.1f);
 }
 
+TEST_F(PhysicsSceneTest, ALongBodyWithFrozenTurnsGainsNothingFromATouch) {
+    AddFloor();
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> angle(-kPi, kPi);
+    std::vector<ActorId> poles;
+    for (int i = 0; i < 60; ++i) {
+        constexpr uint32_t kFreezes[] = {kFreezeRotationX, kFreezeRotationZ, kFreezeRotationX | kFreezeRotationY};
+        poles.push_back(AddBody(BoxGeometry{{1, 1, 15}}, {100.0f * i, 40, 0}, {.freeze = kFreezes[i % 3]}));
+        const Vector3f axis = Normalize(Vector3f{angle(random), angle(random), angle(random)});
+        scene.SetPose(poles[i], {{100.0f * i, 40, 0}, AxisAngleToQuaternion(axis, angle(random))});
+    }
+    for (int step = 0; step < 300; ++step) {
+        scene.Step(kStep);
+        for (const ActorId pole : poles) ASSERT_LT(scene.GetVelocity(pole).Length(), 60) << step;
+    }
+}
+
+TEST_F(PhysicsSceneTest, ATorqueTurnsABodyAboutTheAxesThatAreFree) {
+    const Quaternionf tilt = AxisAngleToQuaternion(Vector3f::kRight, kPi / 4);
+    const float inertia = (30 * 30 + 2 * 2) / 12.0f / 2 + (2 * 2 + 2 * 2) / 12.0f / 2; // about y, of a tilted pole
+    for (const auto& [mode, spin] : {std::pair(ForceMode::Impulse, 1 / inertia),
+                                     {ForceMode::Force, kStep / inertia},
+                                     {ForceMode::VelocityChange, 1.0f},
+                                     {ForceMode::Acceleration, kStep}}) {
+        const ActorId pole =
+            AddBody(BoxGeometry{{1, 1, 15}}, {}, {.angularDrag = 0, .freeze = kFreezeRotationX | kFreezeRotationZ});
+        scene.SetPose(pole, {{}, tilt});
+        scene.AddTorque(pole, {5, 1, 5}, mode);
+        Run(kStep);
+        EXPECT_NEAR(scene.GetAngularVelocity(pole).y / spin, 1, 1e-3f) << static_cast<int>(mode);
+        scene.DestroyActor(pole);
+    }
+}
+
 TEST_F(PhysicsSceneTest, CentreOfMassMovesWithoutTheBody) {
     const ActorId body = AddBody(kCube, {5, 0, 0}, {.useGravity = false});
     scene.SetCenterOfMass(body, {0, 10, 0});
@@ -163,6 +197,20 @@ TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
     scene.SetVelocity(bullet, {2000, 0, 0});
     Run(1);
     EXPECT_LT(scene.GetPose(bullet).position.x, 100);
+    scene.DestroyActor(bullet);
+
+    // Nor do long ones that arrive with an end ahead.
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> angle(-kPi, kPi);
+    for (int i = 0; i < 40; ++i) {
+        const ActorId capsule = AddBody(CapsuleGeometry{2, 10}, {}, {.isContinuous = true});
+        const Vector3f axis = Normalize(Vector3f{angle(random), angle(random), angle(random)});
+        scene.SetPose(capsule, {{}, AxisAngleToQuaternion(axis, angle(random))});
+        scene.SetVelocity(capsule, {1000, 0, 0});
+        Run(0.5f);
+        EXPECT_LT(scene.GetPose(capsule).position.x, 100) << i;
+        scene.DestroyActor(capsule);
+    }
 }
 
 TEST_F(PhysicsSceneTest, FastBodiesAreStoppedByThinBodiesOnlyWhenTheySweepThem) {
@@ -355,6 +403,19 @@ TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
     scene.SetTrigger(near, true, false);
     ASSERT_TRUE(scene.Raycast({-100, 0, 0}, {1, 0, 0}, kInfinity, hit));
     EXPECT_EQ(hit.shape, box) << "the trigger hides from rays now";
+}
+
+TEST_F(PhysicsSceneTest, RaysNeverMissAWideFloor) {
+    AddFloor();
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> place(-900, 900), height(0.1f, 10), slant(-1, 1);
+    for (int i = 0; i < 2000; ++i) {
+        const Vector3f start = {place(random), height(random), place(random)};
+        const Vector3f direction = Normalize(Vector3f{slant(random), -1, slant(random)});
+        ShapeHit hit;
+        ASSERT_TRUE(scene.Raycast(start, direction, 20, hit));
+        ASSERT_NEAR(hit.position.y, 0, 1e-3f);
+    }
 }
 
 TEST_F(PhysicsSceneTest, ARayTellsWhereInWhichTriangleItHits) {
