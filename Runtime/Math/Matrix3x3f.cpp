@@ -2,6 +2,8 @@
 
 #include "Runtime/Math/Matrix4x4f.h"
 
+#include <algorithm>
+
 Matrix3x3f Matrix3x3f::FromMatrix4x4(const Matrix4x4f& matrix) {
     return FromColumns(matrix.GetColumn(0), matrix.GetColumn(1), matrix.GetColumn(2));
 }
@@ -31,7 +33,17 @@ Matrix3x3f& Matrix3x3f::SetFromToRotation(const Vector3f& from, const Vector3f& 
                             {h * v.x * v.z - v.y, h * v.y * v.z + v.x, cosine + h * v.z * v.z});
 }
 
+/// Whether all points land on a plane, although rounding may leave the matrix a tiny determinant.
+static bool IsFlat(const Matrix3x3f& matrix) {
+    const Vector3f x = Normalize(matrix.GetColumn(0)), y = Normalize(matrix.GetColumn(1));
+    return std::abs(Dot(Cross(x, y), Normalize(matrix.GetColumn(2)))) < kMathEpsilon;
+}
+
 bool Matrix3x3f::Invert() {
+    if (IsFlat(*this)) {
+        *this = {.m = {}};
+        return false;
+    }
     Matrix4x4f inverse;
     const bool isRegular = InvertMatrix4x4(Matrix4x4f::FromMatrix3x3(*this), inverse);
     *this = FromMatrix4x4(inverse);
@@ -39,9 +51,18 @@ bool Matrix3x3f::Invert() {
 }
 
 bool Matrix3x3f::InvertTranspose() {
-    const bool isRegular = Invert();
-    Transpose();
-    return isRegular;
+    const Vector3f x = GetColumn(0), y = GetColumn(1), z = GetColumn(2);
+    if (Invert()) {
+        Transpose();
+        return true;
+    }
+    // The cofactors are the inverse transpose but for a factor, and always exist: normals stand upright on the plane.
+    *this = FromColumns(Cross(y, z), Cross(z, x), Cross(x, y));
+    const auto [least, greatest] = std::ranges::minmax(m);
+    const float size = std::max(-least, greatest);
+    if (size > 0)
+        for (float& value : m) value /= size;
+    return false;
 }
 
 bool Matrix3x3ToEuler(const Matrix3x3f& m, Vector3f& radians) {

@@ -113,6 +113,16 @@ TEST_F(TransformTest, ReparentingKeepsTheWorldPose) {
     }
 }
 
+TEST_F(TransformTest, BelowAFlatFatherNothingHasASize) {
+    for (int round = 0; round < 50; ++round) {
+        Transform &father = Create(), &child = Create();
+        father.SetLocalTRS({}, RandomRotation(), {1, 0, 1});
+        child.SetLocalRotation(RandomRotation());
+        child.SetParent(&father);
+        ASSERT_EQ(child.GetLocalScale(), Vector3f::kZero);
+    }
+}
+
 TEST_F(TransformTest, ScaleIsRightWhileKeptMatricesLagBehind) {
     Transform& body = Create();
     Transform& shape = Create("Shape", &body);
