@@ -151,6 +151,9 @@ public:
     }
 
 private:
+    // A script may have it render while something else is drawn.
+    DeviceTargetScope m_Target;
+    DeviceMatrixScope m_Matrices;
     Camera& m_Camera;
     Camera* m_Previous;
 };
@@ -174,10 +177,15 @@ void Camera::Render() {
     for (CameraOverlay& overlay : m_Overlays) overlay.RenderOverlay(*this);
 }
 
-/// A texture in its place would lack what other cameras have drawn there, or the window's smooth edges.
+/// A texture in its place would lack what other cameras have drawn there, or the window's smooth edges, or would keep
+/// the depth from a camera that draws on without clearing it.
 bool Camera::NeedsOwnTarget() const {
+    const auto needsDepth = [&](const Camera* other) {
+        return other->m_ClearFlags == kDontClear && other->m_TargetTexture == m_TargetTexture;
+    };
     return m_ClearFlags == kClearDepthOnly || m_ClearFlags == kDontClear ||
-           (!GetTargetTexture() && GetManager<QualitySettings>()->GetCurrent().antiAliasing > 1);
+           (!GetTargetTexture() && GetManager<QualitySettings>()->GetCurrent().antiAliasing > 1) ||
+           std::ranges::any_of(GetRenderManager().GetCameras(), needsDepth);
 }
 
 void Camera::DrawScene(RenderTexture* canvas) {

@@ -23,7 +23,8 @@ public:
     /// Whether the device can draw into a texture as large as the screen.
     static bool AreSupported();
     /// Covers the destination with a material whose "_MainTex" is the source, unless that is null. A null destination
-    /// is the window. Of the current camera's target only that camera's part is covered.
+    /// is the window. Of the current camera's target only that camera's part is covered. What is drawn next goes where
+    /// it went before.
     static void Blit(Texture* source, RenderTexture* destination, Nuvak::Material& material, int pass = kAllPasses);
     static void BlitCopy(Texture* source, RenderTexture* destination);
 

@@ -40,6 +40,7 @@ void RunReplacementShaderLoop(std::span<Renderer* const> visible, Shader& shader
     std::ranges::stable_sort(objects, {},
                              [](const auto& object) { return std::pair(object.subShader, object.distance); });
 
+    Lumora::GetGlobalShaderValues().sheet.SetVector("nuvak_Scale", {0, 0, 0, 1});
     for (const auto& [subShader, distance, renderer, materialIndex] : objects)
         for (const auto& pass : subShader->UsablePasses()) {
             const VertexChannelBindings* channels = GetMaterialToDraw(*renderer, materialIndex).ApplyPass(*pass);

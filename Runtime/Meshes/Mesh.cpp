@@ -148,7 +148,7 @@ void Mesh::SetSubMeshCount(int count) {
         m_Indices.resize(static_cast<size_t>(m_SubMeshes[newCount].range.firstByte) / sizeof(uint16_t));
     const int end = static_cast<int>(m_Indices.size() * sizeof(uint16_t));
     m_SubMeshes.resize(newCount, {.range = {.firstByte = end}, .localAABB = {}});
-    m_IndicesDirty = true;
+    DidModify(false, true);
 }
 
 bool Mesh::SetTriangles(std::span<const uint32_t> triangles) {

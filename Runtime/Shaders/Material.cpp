@@ -150,6 +150,9 @@ template <class Change> void Material::ChangePlacement(FastPropertyName name, Ch
     TexturePlacement placement = environment.GetPlacement();
     change(placement);
     environment.SetPlacement(placement);
+    // A script may have set the vector that goes with it, which then hides the placement.
+    if (Vector4f* const vector = GetSheet().vectors.Find(FastPropertyName(name.GetName() + "_ST")))
+        *vector = {placement.scale.x, placement.scale.y, placement.offset.x, placement.offset.y};
 }
 
 void Material::SetTextureScale(FastPropertyName name, Vector2f scale) {

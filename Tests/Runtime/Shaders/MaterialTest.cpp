@@ -69,8 +69,10 @@ TEST_F(ShaderAssets, KeepOnlyThePropertiesThatAMaterialStores) {
     EXPECT_EQ(material.GetTexture(mainTex), texture);
     material.SetColor(color, {0, 0, 1, 1});
     material.SetFloat(shine, 7);
-    material.SetTextureOffset(mainTex, {0.5f, 0});
     EXPECT_EQ(material.GetColor(color).b, 1);
+    material.SetColor("_MainTex_ST", {9, 9, 9, 9});
+    material.SetTextureOffset(mainTex, {0.5f, 0});
+    EXPECT_EQ(material.GetColor("_MainTex_ST"), (ColorRGBAf{3, 1, 0.5f, 0})) << "the last word counts";
 
     material.SetShader(shader);
     EXPECT_EQ(material.GetColor(color).b, 0) << "it wasn't stored";
