@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr float kPadding = 100, kLeastSize = 600;
+constexpr float kMargin = 100, kLeastSize = 600;
 constexpr float kDepth = 300, kFlatDepth = 1; ///< flat while Shift is held: then the things in it are meant
 
 bool IsGroupSelected() { return GameState::PlacedObjects.size() > 1; }
@@ -49,7 +49,7 @@ void BoxSizingTool::LateUpdate() {
     const auto [middle, half] = Measure(GetMembers());
     GetTransform().SetLocalTRS(
         middle, {},
-        {Mathf::Max(2 * (half.x + kPadding), kLeastSize), Mathf::Max(2 * (half.y + kPadding), kLeastSize), 1});
+        {Mathf::Max(2 * (half.x + kMargin), kLeastSize), Mathf::Max(2 * (half.y + kMargin), kLeastSize), 1});
     if (!m_GroupBox) {
         m_GroupBox = AddComponent<BoxCollider>(GetGameObject());
         m_GroupBox->SetIsTrigger(true);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kRowWidth = ThingPalette::kCellSize * kThingKinds.size();
+constexpr float kRowLength = ThingPalette::kCellSize * kThingKinds.size();
 
 bool IsLevelFull() { return GameState::ObjectCounter >= GameState::HudSetting; }
 
@@ -17,7 +17,7 @@ bool MayPlace(const EditedLevel& level) {
 
 /// The cells' part of the palette.
 Rect GetRow(const Rect& place) {
-    return {place.x, place.y, Mathf::Min(place.width, kRowWidth), ThingPalette::kCellSize};
+    return {place.x, place.y, Mathf::Min(place.width, kRowLength), ThingPalette::kCellSize};
 }
 
 } // namespace
@@ -34,7 +34,7 @@ void ThingPalette::Update(const Rect& place, EditedLevel& level) {
     }
     if (!FindCell(place, pointer)) m_Finger.reset();
     if (touch.fingerID == m_Finger && Mathf::Abs(way.x) > Mathf::Abs(way.y)) // upwards it carries a thing
-        m_Scroll.x = Mathf::Clamp(m_Scroll.x - way.x, 0, kRowWidth - GetRow(place).width);
+        m_Scroll.x = Mathf::Clamp(m_Scroll.x - way.x, 0, kRowLength - GetRow(place).width);
 }
 
 std::optional<int> ThingPalette::FindCell(const Rect& place, Vector2 point) const {
@@ -47,7 +47,7 @@ void ThingPalette::Draw(const Rect& place, const EditedLevel& level) {
     GUI::Box(GetRow(place), {}, Style("well"));
 
     const GUI::EnabledScope enabled(MayPlace(level));
-    m_Scroll = GUI::BeginScrollArea(place, m_Scroll, {0, 0, kRowWidth, kCellSize});
+    m_Scroll = GUI::BeginScrollArea(place, m_Scroll, {0, 0, kRowLength, kCellSize});
     Rect cell = {0, 0, kCellSize, kCellSize};
     for (const Ref<Texture>& icon : level.Builder->IconTextures) {
         GUI::HoldButton(cell, icon, Style("tab"));

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int kSlotCount = GameState::kBikeCount * GameState::kPaintCount;
-constexpr float kFullTurn = 360, kSlotAngle = kFullTurn / kSlotCount;
+constexpr int kBikeSlots = GameState::kBikeCount * GameState::kPaintCount;
+constexpr float kFullTurn = 360, kSlotAngle = kFullTurn / kBikeSlots;
 constexpr float kTouchReach = 100;
 constexpr float kSwingRate = 1.3f; ///< in a game second, of what is left
 constexpr std::string_view kSpinAnimName = "Spin";
@@ -97,7 +97,7 @@ bool BikeSelectionControl::IsTouched() const {
 
 void BikeSelectionControl::ApplySelection() {
     if (m_Turntable->IsTurning()) return;
-    const int slot = SlotIndex == GetChosenSlot() ? (SlotIndex + 1) % kSlotCount : SlotIndex;
+    const int slot = SlotIndex == GetChosenSlot() ? (SlotIndex + 1) % kBikeSlots : SlotIndex;
     m_Turntable->SetTarget(slot * kSlotAngle);
     GameState::SelectedBike = slot / GameState::kPaintCount;
     GameState::SelectedBikeTexture = slot % GameState::kPaintCount;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double kLeastTimeBetweenRegistrations = 2, kLongestIdleQuery = 20;
-constexpr int kDisconnectMilliseconds = 200, kIdleMilliseconds = 50, kQuitMilliseconds = 100;
+constexpr int kDisconnectMilliseconds = 200, kIdleMilliseconds = 50, kCloseMilliseconds = 100;
 
 /// A host's row. In a list the master server puts columns of its own in front, and the host's GUID behind.
 enum Column { kNat, kGameName, kPlayers, kPlayerLimit, kPassword, kAddresses, kPort, kComment, kGUID };
@@ -203,7 +203,7 @@ void MasterServerInterface::ClosePeer(int blockMilliseconds) {
 }
 
 void MasterServerInterface::ResetNetworkState() {
-    ClosePeer(kQuitMilliseconds);
+    ClosePeer(kCloseMilliseconds);
     m_HostList.clear();
 }
 
