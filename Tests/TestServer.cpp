@@ -20,13 +20,26 @@ std::unique_ptr<httplib::Server> MakeSelfSignedServer() {
     return std::make_unique<httplib::SSLServer>(certificate.get(), key.get());
 }
 
+/// From 0.27 on, the library keeps the fields of a form apart from its files.
+template <class Request> void ReadForm(const Request& from, TestServer::Texts& values) {
+    const auto read = [&](const auto& fields) {
+        for (const auto& [name, field] : fields) values[name] = field.content;
+    };
+    if constexpr (requires { from.form; }) {
+        read(from.form.fields);
+        read(from.form.files);
+    } else {
+        read(from.files);
+    }
+}
+
 TestServer::Request Convert(const httplib::Request& from) {
     TestServer::Request request = {from.method,
                                    from.path,
                                    from.body,
                                    {from.headers.begin(), from.headers.end()},
                                    {from.params.begin(), from.params.end()}};
-    for (const auto& [name, field] : from.files) request.values[name] = field.content;
+    ReadForm(from, request.values);
     return request;
 }
 

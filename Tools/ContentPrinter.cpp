@@ -12,6 +12,7 @@
 #include "Tools/StreamedData.h"
 
 #include <algorithm>
+#include <climits>
 #include <deque>
 #include <ranges>
 #include <set>

@@ -103,5 +103,5 @@ TEST_F(Coroutines, MayDestroyTheirOwnObject) {
     script.StartCoroutine(script.DestroyItself());
     RunFrames(3);
     EXPECT_THAT(script.Lines, ElementsAre("1 still here"));
-    EXPECT_THROW(diary->Wait(), NullReferenceException);
+    EXPECT_THROW(static_cast<void>(diary->Wait()), NullReferenceException);
 }
