@@ -1,6 +1,6 @@
 #include "Benchmarks/Pairs.h"
 
-#include <GLES/gl.h>
+#include "Runtime/GfxDevice/GL.h"
 
 #include <algorithm>
 #include <chrono>

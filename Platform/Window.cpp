@@ -18,8 +18,6 @@ bool IsOffscreen() { return std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen"
 
 /// SDL falls back to drawing offscreen when it finds no display, which would leave the user with no window and no word.
 bool StartVideo() {
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
-    SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // a finger is a finger, not also the mouse
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"); // see CatchEndSignals
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
@@ -31,17 +29,29 @@ bool StartVideo() {
     return false;
 }
 
+/// In the middle of what the desktop leaves free, and small enough for that, also when a larger screen is remembered.
+SDL_Rect FitOnScreen(int width, int height) {
+    constexpr int kRoomForTitleBar = 40; // on each side: desktops place either the content or its frame
+    SDL_Rect screen;
+    if (IsOffscreen() || SDL_GetDisplayUsableBounds(0, &screen) != 0)
+        return {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height};
+    width = std::min(width, screen.w - 2 * kRoomForTitleBar);
+    height = std::min(height, screen.h - 2 * kRoomForTitleBar);
+    return {screen.x + (screen.w - width) / 2, screen.y + (screen.h - height) / 2, width, height};
+}
+
 /// Nobody sees it before it has a picture.
 SDL_Window* CreateSDLWindow(const char* title, int width, int height, int samples) {
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 1);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_COMPATIBILITY);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
     for (const SDL_GLattr bits : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE, SDL_GL_ALPHA_SIZE})
         SDL_GL_SetAttribute(bits, 8);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 1);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples > 1 ? samples : 0);
-    SDL_Window* window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+    const SDL_Rect place = FitOnScreen(width, height);
+    SDL_Window* window = SDL_CreateWindow(title, place.x, place.y, place.w, place.h,
                                           SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN);
     return window || samples < 2 ? window : CreateSDLWindow(title, width, height, samples / 2);
 }
@@ -57,7 +67,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
     SDL_Window* window = CreateSDLWindow(title.c_str(), width, height, samples);
     SDL_GLContext context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {
-        ReportMessage(std::string("Can't open a window with OpenGL ES 1.1: ") + SDL_GetError());
+        ReportMessage(std::string("Can't open a window with OpenGL 2.1: ") + SDL_GetError());
         if (window) SDL_DestroyWindow(window);
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
@@ -126,5 +136,3 @@ void Window::SetIcon(int width, int height, const uint8_t* pixels) {
     SDL_SetWindowIcon(m_Window, icon);
     SDL_FreeSurface(icon);
 }
-
-void* GetGLFunction(const char* name) { return SDL_GL_GetProcAddress(name); }

@@ -1,5 +1,6 @@
-// The window and its OpenGL ES 1.1 context. With SDL_VIDEODRIVER=offscreen there is no window to be seen, but drawing
-// and reading back work the same. Call GL through <GLES/gl.h>; the window is framebuffer 0.
+// The window and its context: OpenGL 2.1 in the compatibility profile, which every driver of today has. With
+// SDL_VIDEODRIVER=offscreen there is no window to be seen, but drawing and reading back work the same. Call GL through
+// Runtime/GfxDevice/GL.h; the window is framebuffer 0.
 #pragma once
 
 #include <cstdint>
@@ -53,6 +54,3 @@ private:
     int m_MinimumWidth = 1;
     int m_MinimumHeight = 1;
 };
-
-/// The function of a GL extension. Look into GL_EXTENSIONS first: a name that no extension has may give a pointer too.
-void* GetGLFunction(const char* name);

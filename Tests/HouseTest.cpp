@@ -72,9 +72,9 @@ const Kit kKits[] = {
     {{"enet/"}, "Runtime/NetworkKit"},
     {{"SDL", "curl/"}, "Platform"},
     {{"lzma.h"}, "Runtime/Web"},
-    {{"GLES/", "EGL/"}, "Runtime/GfxDevice"},
+    {{"GL/", "EGL/"}, "Runtime/GfxDevice"},
     {{"png.h", "jpeglib.h"}, "Runtime/Images"},
-    {{"yaml-cpp/", "librsvg/", "ft2build.h"}, "Tools"},
+    {{"yaml-cpp/", "librsvg/", "fontconfig/", "ft2build.h"}, "Tools"},
 };
 
 /// What each source file of the rooms includes, by their paths below the source folder.

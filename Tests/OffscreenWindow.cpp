@@ -1,6 +1,7 @@
 #include "Tests/OffscreenWindow.h"
 
-#include <GLES/gl.h>
+#include "Runtime/GfxDevice/GL.h"
+
 #include <dlfcn.h>
 #include <link.h>
 

@@ -1,9 +1,9 @@
 #include "Tests/Pictures.h"
 
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/Images/ImageFile.h"
 #include "Tests/SourceFolder.h"
 
-#include <GLES/gl.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>

@@ -4,9 +4,8 @@
 #include "Platform/Clock.h"
 #include "Platform/Folders.h"
 #include "Runtime/Engine/Player.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Tests/DataFolder.h"
-
-#include <GLES/gl.h>
 
 #include <cstdlib>
 

@@ -53,9 +53,7 @@ void DrawFullScreenQuad() {
 
 } // namespace
 
-bool ImageFilters::AreSupported() {
-    return gGraphicsCaps.hasRenderTextures && gGraphicsCaps.nonPowerOfTwoLevel != kNonPowerOfTwoNone;
-}
+bool ImageFilters::AreSupported() { return gGraphicsCaps.hasRenderTextures && gGraphicsCaps.hasNonPowerOfTwoTextures; }
 
 void ImageFilters::Blit(Texture* source, RenderTexture* destination, Nuvak::Material& material, int pass) {
     static const FastPropertyName kMainTexture("_MainTex");

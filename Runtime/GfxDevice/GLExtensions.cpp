@@ -1,9 +1,8 @@
 #include "Runtime/GfxDevice/GLExtensions.h"
 
-#include "Platform/Window.h"
+#include "Runtime/GfxDevice/GL.h"
 
 #include <string>
-#include <type_traits>
 
 bool FindWordInList(std::string_view list, std::string_view word) {
     if (word.empty() || word.find(' ') != std::string_view::npos) return false;
@@ -19,20 +18,4 @@ bool HasGLExtension(std::string_view name) {
     if (extensions.empty())
         if (const GLubyte* answer = glGetString(GL_EXTENSIONS)) extensions = reinterpret_cast<const char*>(answer);
     return FindWordInList(extensions, name);
-}
-
-void GLExtensionFunctions::Load() {
-    const auto load = [](auto& function, const char* name) {
-        function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(GetGLFunction(name));
-    };
-    load(GenFramebuffers, "glGenFramebuffersOES");
-    load(BindFramebuffer, "glBindFramebufferOES");
-    load(DeleteFramebuffers, "glDeleteFramebuffersOES");
-    load(FramebufferTexture2D, "glFramebufferTexture2DOES");
-    load(FramebufferRenderbuffer, "glFramebufferRenderbufferOES");
-    load(CheckFramebufferStatus, "glCheckFramebufferStatusOES");
-    load(GenRenderbuffers, "glGenRenderbuffersOES");
-    load(BindRenderbuffer, "glBindRenderbufferOES");
-    load(DeleteRenderbuffers, "glDeleteRenderbuffersOES");
-    load(RenderbufferStorage, "glRenderbufferStorageOES");
 }

@@ -1,6 +1,6 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 
-#include "Runtime/GfxDevice/GLExtensions.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/Utilities/ConsoleTrace.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -15,7 +15,7 @@ namespace {
 constexpr GLenum kCompareFunctions[] = {GL_ALWAYS,  GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
                                         GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
 
-// GL ES 1.1 takes only some factors on each side.
+// Only some factors are taken on each side, those of GL ES 1.1.
 constexpr GLenum kNoFactor = 0xFFFFFFFF;
 constexpr GLenum kSourceFactors[] = {GL_ZERO,
                                      GL_ONE,
@@ -66,8 +66,7 @@ bool IsBlending(const BlendStateDesc& desc) {
 
 bool InitializeGfxDevice() {
     if (!glGetString(GL_VERSION)) return false;
-    gGL.Load();
-    gGraphicsCaps.InitGLES();
+    gGraphicsCaps.Init();
     ConsoleTrace("Creating OpenGLES1.x graphics device\n");
     delete std::exchange(gGfxDevice, new GfxDevice);
     return true;
@@ -115,7 +114,7 @@ void GfxDevice::Clear(int flags, const ColorRGBAf& color, float depth, int stenc
             glDepthMask(GL_TRUE);
             m_Sent.depthState = nullptr;
         }
-        glClearDepthf(depth);
+        glClearDepth(depth);
         buffers |= GL_DEPTH_BUFFER_BIT;
     }
     if (flags & kClearStencilBuffer) {

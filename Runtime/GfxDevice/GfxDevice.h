@@ -1,6 +1,6 @@
-// Everything is drawn through the one graphics device, which stands on OpenGL ES 1.1. It remembers what it told GL last
-// and sends only what changes, so callers set whatever their draw needs. Code that calls GL itself has to call
-// InvalidateState afterwards.
+// Everything is drawn through the one graphics device, which stands on the part of OpenGL that ES 1.1 has too. It
+// remembers what it told GL last and sends only what changes, so callers set whatever their draw needs. Code that calls
+// GL itself has to call InvalidateState afterwards.
 //
 // Only the main thread may use it, but for CreateTextureID.
 #pragma once

@@ -1,6 +1,6 @@
 // The part of the device that fills textures, draws into them and reads back what was drawn.
 
-#include "Runtime/GfxDevice/GLExtensions.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Images/CompressedImage.h"
 #include "Runtime/Images/Image.h"
@@ -98,7 +98,7 @@ GLPixelFormat GetGLRenderFormat(RenderTextureFormat format) {
 
 bool IsRenderSizeSupported(int width, int height) {
     return gGraphicsCaps.hasRenderTextures &&
-           (gGraphicsCaps.nonPowerOfTwoLevel != kNonPowerOfTwoNone ||
+           (gGraphicsCaps.hasNonPowerOfTwoTextures ||
             (std::has_single_bit(static_cast<unsigned>(width)) && std::has_single_bit(static_cast<unsigned>(height))));
 }
 
@@ -137,7 +137,7 @@ void GfxDevice::UploadTexture2D(int textureID, std::span<const uint8_t> pixels, 
                          glFormat.format, glFormat.type, converter.Convert(levelPixels, levelWidth, levelHeight));
         ++glLevel;
     }
-    if (gGraphicsCaps.hasMaxMipLevel) SetTextureParam(GL_TEXTURE_MAX_LEVEL_APPLE, glLevel - 1);
+    SetTextureParam(GL_TEXTURE_MAX_LEVEL, glLevel - 1);
 }
 
 void GfxDevice::UploadTextureSubData2D(int textureID, std::span<const uint8_t> pixels, int level,
@@ -191,11 +191,10 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderDepthSurface(int width, in
     auto surface = std::make_unique<RenderSurface>(RenderSurface{.width = width, .height = height});
     if (format == kDepthBufferNone) return surface;
 
-    const bool deep = format == kDepthBuffer24 && gGraphicsCaps.has24BitDepth;
-    gGL.GenRenderbuffers(1, &surface->renderbuffer);
-    gGL.BindRenderbuffer(GL_RENDERBUFFER_OES, surface->renderbuffer);
-    gGL.RenderbufferStorage(GL_RENDERBUFFER_OES, deep ? GL_DEPTH_COMPONENT24_OES : GL_DEPTH_COMPONENT16_OES, width,
-                            height);
+    const bool deep = format == kDepthBuffer24;
+    glGenRenderbuffers(1, &surface->renderbuffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, surface->renderbuffer);
+    glRenderbufferStorage(GL_RENDERBUFFER, deep ? GL_DEPTH_COMPONENT24 : GL_DEPTH_COMPONENT16, width, height);
     surface->byteSize = width * height * (deep ? 4 : 2);
     m_Stats.renderTextureBytes += surface->byteSize;
     return surface;
@@ -208,7 +207,7 @@ void GfxDevice::DestroyRenderSurface(std::unique_ptr<RenderSurface>& surface) {
         SetRenderTargets(nullptr, nullptr);
     }
     if (surface->textureID) DeleteTexture(surface->textureID);
-    if (surface->renderbuffer) gGL.DeleteRenderbuffers(1, &surface->renderbuffer);
+    if (surface->renderbuffer) glDeleteRenderbuffers(1, &surface->renderbuffer);
     m_Stats.renderTextureBytes -= surface->byteSize;
     surface.reset();
 }
@@ -219,14 +218,12 @@ bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface
     m_DepthTarget = depth;
     ++m_Stats.renderTargetChanges;
 
-    if (!m_Framebuffer) gGL.GenFramebuffers(1, &m_Framebuffer);
-    gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+    if (!m_Framebuffer) glGenFramebuffers(1, &m_Framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, m_Framebuffer);
     // What stays attached outlives its deletion, so the window leaves nothing.
-    gGL.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, color ? color->textureID : 0,
-                             0);
-    gGL.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
-                                depth ? depth->renderbuffer : 0);
-    if (!color) gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, color ? color->textureID : 0, 0);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth ? depth->renderbuffer : 0);
+    if (!color) glBindFramebuffer(GL_FRAMEBUFFER, 0);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "Runtime/GfxDevice/GraphicsCaps.h"
 
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GLExtensions.h"
 #include "Runtime/Images/TextureFormat.h"
 #include "Runtime/Utilities/ConsoleTrace.h"
@@ -21,23 +22,10 @@ int GetGLInteger(GLenum name, int otherwise) {
     return otherwise;
 }
 
-bool HasAnyGLExtension(std::initializer_list<const char*> names) {
-    return std::ranges::any_of(names, [](const char* name) { return HasGLExtension(name); });
-}
-
-// The header of GL ES 1.1 doesn't name these two.
-constexpr GLenum kRGBADXT3 = 0x83F2;
-constexpr GLenum kRGBADXT5 = 0x83F3;
-
 constexpr std::pair<TextureFormat, GLenum> kCompressedFormats[] = {
     {TextureFormat::DXT1, GL_COMPRESSED_RGB_S3TC_DXT1_EXT},
-    {TextureFormat::DXT3, kRGBADXT3},
-    {TextureFormat::DXT5, kRGBADXT5},
-    {TextureFormat::PVRTC_RGB2, GL_COMPRESSED_RGB_PVRTC_2BPPV1_IMG},
-    {TextureFormat::PVRTC_RGBA2, GL_COMPRESSED_RGBA_PVRTC_2BPPV1_IMG},
-    {TextureFormat::PVRTC_RGB4, GL_COMPRESSED_RGB_PVRTC_4BPPV1_IMG},
-    {TextureFormat::PVRTC_RGBA4, GL_COMPRESSED_RGBA_PVRTC_4BPPV1_IMG},
-    {TextureFormat::ETC_RGB4, GL_ETC1_RGB8_OES},
+    {TextureFormat::DXT3, GL_COMPRESSED_RGBA_S3TC_DXT3_EXT},
+    {TextureFormat::DXT5, GL_COMPRESSED_RGBA_S3TC_DXT5_EXT},
 };
 
 /// Some drivers name extensions for formats that they then refuse, so only a texture tells.
@@ -59,17 +47,17 @@ bool TakesCompressedFormat(TextureFormat format, GLenum glFormat) {
 class RenderTextureProbe {
 public:
     RenderTextureProbe() {
-        gGL.GenFramebuffers(1, &m_Framebuffer);
-        gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
-        gGL.GenRenderbuffers(1, &m_Depth);
-        gGL.BindRenderbuffer(GL_RENDERBUFFER_OES, m_Depth);
-        gGL.RenderbufferStorage(GL_RENDERBUFFER_OES, GL_DEPTH_COMPONENT16_OES, 8, 8);
-        gGL.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES, m_Depth);
+        glGenFramebuffers(1, &m_Framebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER, m_Framebuffer);
+        glGenRenderbuffers(1, &m_Depth);
+        glBindRenderbuffer(GL_RENDERBUFFER, m_Depth);
+        glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT16, 8, 8);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, m_Depth);
     }
     ~RenderTextureProbe() {
-        gGL.BindFramebuffer(GL_FRAMEBUFFER_OES, 0);
-        gGL.DeleteFramebuffers(1, &m_Framebuffer);
-        gGL.DeleteRenderbuffers(1, &m_Depth);
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glDeleteFramebuffers(1, &m_Framebuffer);
+        glDeleteRenderbuffers(1, &m_Depth);
     }
     RenderTextureProbe(const RenderTextureProbe&) = delete;
     RenderTextureProbe& operator=(const RenderTextureProbe&) = delete;
@@ -80,8 +68,8 @@ public:
         glBindTexture(GL_TEXTURE_2D, texture);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), 8, 8, 0, format, type, nullptr);
-        gGL.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, texture, 0);
-        const bool complete = gGL.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+        const bool complete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
         glDeleteTextures(1, &texture);
         return complete;
     }
@@ -93,7 +81,7 @@ private:
 
 } // namespace
 
-void GraphicsCaps::InitGLES() {
+void GraphicsCaps::Init() {
     const std::string renderer = GetGLString(GL_RENDERER, "OpenGLES");
     ConsoleTrace("Renderer: %s\n", renderer.c_str());
     ConsoleTrace("Vendor:   %s\n", GetGLString(GL_VENDOR, "POWERVR").c_str());
@@ -104,25 +92,17 @@ void GraphicsCaps::InitGLES() {
     maxTextureSize = GetGLInteger(GL_MAX_TEXTURE_SIZE, 1024);
     hasAnisotropicFiltering = HasGLExtension("GL_EXT_texture_filter_anisotropic");
     maxAnisotropy = hasAnisotropicFiltering ? GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1) : 1;
-    hasMipLodBias = HasGLExtension("GL_EXT_texture_lod_bias");
-    hasMaxMipLevel = HasGLExtension("GL_APPLE_texture_max_level");
-    has24BitDepth = HasGLExtension("GL_OES_depth24");
     isPowerVR = renderer.find("PowerVR") != std::string::npos;
 
     compressedFormats = {};
     for (const auto& [format, glFormat] : kCompressedFormats)
         if (TakesCompressedFormat(format, glFormat)) compressedFormats[static_cast<size_t>(format)] = glFormat;
 
-    nonPowerOfTwoLevel = kNonPowerOfTwoNone;
-    if (HasAnyGLExtension({"GL_APPLE_texture_2D_limited_npot", "GL_IMG_texture_npot"}))
-        nonPowerOfTwoLevel = kNonPowerOfTwoRestricted;
-    if (HasAnyGLExtension({"GL_OES_texture_npot", "GL_ARB_texture_non_power_of_two"}))
-        nonPowerOfTwoLevel = kNonPowerOfTwoFull;
-
-    hasRenderTextures = HasGLExtension("GL_OES_framebuffer_object");
+    hasNonPowerOfTwoTextures = HasGLExtension("GL_ARB_texture_non_power_of_two");
+    hasRenderTextures = HasGLExtension("GL_ARB_framebuffer_object");
     renderTextureFormats = {};
     if (!hasRenderTextures) return;
-    maxRenderTextureSize = GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, 1024);
+    maxRenderTextureSize = GetGLInteger(GL_MAX_RENDERBUFFER_SIZE, 1024);
     const RenderTextureProbe probe;
     renderTextureFormats[kRenderTextureARGB32] = true;
     renderTextureFormats[kRenderTextureRGB565] = probe.CanDrawInto(GL_RGB, GL_UNSIGNED_SHORT_5_6_5);

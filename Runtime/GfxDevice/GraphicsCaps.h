@@ -20,12 +20,6 @@ constexpr bool IsTextureDimensionSupported(int dimension) {
     return dimension != kTextureDimension3D && dimension != kTextureDimensionCube;
 }
 
-enum NonPowerOfTwoLevel {
-    kNonPowerOfTwoNone,
-    kNonPowerOfTwoRestricted, ///< Without mip levels, and clamped.
-    kNonPowerOfTwoFull,
-};
-
 inline constexpr int kMaxTextureUnits = 8;
 inline constexpr int kMaxVertexLights = 8;
 
@@ -39,18 +33,15 @@ struct GraphicsCaps {
     /// What GL calls the compressed formats that it decodes by itself, 0 for all others. The index is a TextureFormat.
     std::array<uint32_t, 37> compressedFormats = {};
 
-    NonPowerOfTwoLevel nonPowerOfTwoLevel = kNonPowerOfTwoNone;
+    bool hasNonPowerOfTwoTextures = false;
     bool hasRenderTextures = false;
     std::array<bool, kRenderTextureFormatCount> renderTextureFormats = {};
 
     bool hasAnisotropicFiltering = false;
-    bool hasMipLodBias = false;
-    bool hasMaxMipLevel = false;
-    bool has24BitDepth = false;
     bool isPowerVR = false;
 
     /// Asks the current context.
-    void InitGLES();
+    void Init();
 };
 
 inline constinit GraphicsCaps gGraphicsCaps;

@@ -1,6 +1,6 @@
 #include "Runtime/GfxDevice/SoftwareRenderer.h"
 
-#include <GLES/gl.h>
+#include "Runtime/GfxDevice/GL.h"
 
 #include <algorithm>
 #include <array>

@@ -1,9 +1,7 @@
 #include "Runtime/GfxDevice/TextureUnits.h"
 
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/Utilities/LogReporter.h"
-
-#include <GLES/gl.h>
-#include <GLES/glext.h>
 
 #include <algorithm>
 #include <bit>
@@ -152,8 +150,7 @@ void TextureUnits::Apply(std::span<const TextureStage> stages) {
         }
         if (stage.mipBias != state.mipBias) {
             Activate(unit);
-            if (gGraphicsCaps.hasMipLodBias)
-                glTexEnvf(GL_TEXTURE_FILTER_CONTROL_EXT, GL_TEXTURE_LOD_BIAS_EXT, stage.mipBias);
+            glTexEnvf(GL_TEXTURE_FILTER_CONTROL, GL_TEXTURE_LOD_BIAS, stage.mipBias);
             state.mipBias = stage.mipBias;
         }
     }

@@ -1,6 +1,6 @@
 #include "Runtime/GfxDevice/VertexArrays.h"
 
-#include <GLES/gl.h>
+#include "Runtime/GfxDevice/GL.h"
 
 #include <bit>
 

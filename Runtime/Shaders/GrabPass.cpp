@@ -18,9 +18,7 @@ PropertyMap<PPtr<RenderTexture>>& GetGrabs() {
 
 GrabPass::GrabPass(const ParserGrabPass& parsed) : Pass(parsed.name, parsed.tags, kAlways), m_Texture(parsed.texture) {}
 
-bool GrabPass::IsSupported() const {
-    return gGraphicsCaps.hasRenderTextures && gGraphicsCaps.nonPowerOfTwoLevel != kNonPowerOfTwoNone;
-}
+bool GrabPass::IsSupported() const { return gGraphicsCaps.hasRenderTextures && gGraphicsCaps.hasNonPowerOfTwoTextures; }
 
 const VertexChannelBindings* GrabPass::ApplyPass(const PropertySheet&) const {
     static const FastPropertyName unnamed("_GrabTexture");

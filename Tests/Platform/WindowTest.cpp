@@ -1,15 +1,10 @@
+#include "Runtime/GfxDevice/GL.h"
 #include "Tests/OffscreenWindow.h"
 
-#include <GLES/gl.h>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
-#include <string>
-
-using testing::StartsWith;
-
-TEST(Window, DrawsWithOpenGLES11WithoutADisplay) {
+TEST(Window, DrawsWithoutADisplay) {
     OffscreenWindow window(40, 30);
-    EXPECT_THAT(reinterpret_cast<const char*>(glGetString(GL_VERSION)), StartsWith("OpenGL ES-CM 1.1"));
     EXPECT_EQ(window->GetWidth(), 40);
     EXPECT_EQ(window->GetHeight(), 30);
 

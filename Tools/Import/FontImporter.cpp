@@ -1,11 +1,13 @@
-// TrueType and OpenType fonts. The Latin, Greek and Cyrillic letters are baked into one texture, at the size in pixels
-// that the text beside the file gives: `Font: {m_FontSize: 32}`.
+// Fonts of the system, and TrueType and OpenType files. A `.font` file has the name by which fontconfig finds one, or
+// the one most like it: `Liberation Sans:bold`. The Latin, Greek and Cyrillic letters are baked into one texture, at
+// the size in pixels that the text beside the file gives: `Font: {m_FontSize: 32}`.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/Import/Importers.h"
 
+#include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
@@ -123,10 +125,9 @@ CharacterInfo DescribeGlyph(const Glyph& glyph, const Texture2D& texture, float 
             .width = glyph.advance};
 }
 
-} // namespace
-
-std::vector<Object*> ImportFont(const ImportedFile& file) {
-    const std::string sizeText = GetAssetField(file.text, "Font", "m_FontSize");
+/// A file may hold several fonts.
+std::vector<Object*> BakeFont(const TextNode& text, std::string_view bytes, int index) {
+    const std::string sizeText = GetAssetField(text, "Font", "m_FontSize");
     const int size = sizeText.empty() ? kDefaultSize : ParseInt(sizeText);
     if (size < 1 || size > kMaxSize) throw ImportError(FormatString("Expected an m_FontSize from 1 to %d.", kMaxSize));
 
@@ -134,8 +135,7 @@ std::vector<Object*> ImportFont(const ImportedFile& file) {
     FT_Init_FreeType(&library);
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType); // of all
     FT_Face face = nullptr;
-    if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(file.bytes.data()), std::ssize(file.bytes), 0,
-                           &face) ||
+    if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(bytes.data()), std::ssize(bytes), index, &face) ||
         !FT_IS_SCALABLE(face) || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(size)))
         throw ImportError("This is no font with outlines, or it is damaged.");
 
@@ -149,4 +149,33 @@ std::vector<Object*> ImportFont(const ImportedFile& file) {
     auto* const font = CreateObject<Font>();
     font->SetCharacters(std::move(characters), ListKerning(face, glyphs), size, ToPixels(metrics.height));
     return {font, texture};
+}
+
+using FontPattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+FontPattern FindFont(const std::string& name) {
+    const FontPattern wanted(FcNameParse(reinterpret_cast<const FcChar8*>(name.c_str())), &FcPatternDestroy);
+    if (name.empty() || !wanted) throw ImportError("Expected a font's name, such as 'Liberation Sans:bold'.");
+    FcPatternAddBool(wanted.get(), FC_SCALABLE, true);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    return {FcFontMatch(nullptr, wanted.get(), &result), &FcPatternDestroy};
+}
+
+} // namespace
+
+std::vector<Object*> ImportFont(const ImportedFile& file) { return BakeFont(file.text, file.bytes, 0); }
+
+std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
+    const std::string name = file.bytes.substr(0, file.bytes.find('\n'));
+    const FontPattern font = FindFont(name);
+    FcChar8* path = nullptr;
+    int index = 0;
+    std::string bytes;
+    if (!font || FcPatternGetString(font.get(), FC_FILE, 0, &path) != FcResultMatch ||
+        !file.ReadOtherFile(bytes, reinterpret_cast<const char*>(path)))
+        throw ImportError(FormatString("This system has no font like '%s'.", name.c_str()));
+    FcPatternGetInteger(font.get(), FC_INDEX, 0, &index);
+    return BakeFont(file.text, bytes, index);
 }

@@ -11,6 +11,7 @@ std::vector<Object*> ImportFont(const ImportedFile& file);
 std::vector<Object*> ImportJPEG(const ImportedFile& file);
 std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
+std::vector<Object*> ImportNamedFont(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
 std::vector<Object*> ImportPNG(const ImportedFile& file);
 std::vector<Object*> ImportSVG(const ImportedFile& file);
@@ -31,6 +32,7 @@ std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = {
         {"aiff", &ImportSoundFile},
         {"clip", &ImportClip},
+        {"font", &ImportNamedFont, kFontText},
         {"it", &ImportSoundFile},
         {"jpg", &ImportJPEG},
         {"level", &ImportLevel},

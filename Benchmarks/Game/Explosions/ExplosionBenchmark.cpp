@@ -5,9 +5,8 @@
 #include "Game/Explosions/ExplosionController.h"
 #include "Platform/Clock.h"
 #include "Runtime/Engine/Player.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Tests/Game/Explosions/EffectsFolder.h"
-
-#include <GLES/gl.h>
 
 #include <cstdlib>
 

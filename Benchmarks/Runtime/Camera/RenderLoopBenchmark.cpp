@@ -8,14 +8,13 @@
 #include "NuvakEngine/Rendering.h"
 #include "Platform/Clock.h"
 #include "Runtime/Engine/Player.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/BuiltinTextures.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Math/Random.h"
 #include "Tests/DataFolder.h"
 #include "Tests/TestShapes.h"
-
-#include <GLES/gl.h>
 
 #include <cstdlib>
 

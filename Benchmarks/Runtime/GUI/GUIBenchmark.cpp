@@ -8,12 +8,11 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "Platform/Clock.h"
 #include "Runtime/Engine/Player.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/BuiltinTextures.h"
 #include "Tests/DataFolder.h"
 #include "Tests/TestScripts.h"
-
-#include <GLES/gl.h>
 
 #include <cstdlib>
 

@@ -3,10 +3,9 @@
 
 #include "Benchmarks/Pairs.h"
 #include "Platform/Window.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Math/Random.h"
-
-#include <GLES/gl.h>
 
 #include <cstdlib>
 #include <deque>

@@ -1,6 +1,6 @@
 // A GL library that does nothing. Loaded in front of the real one, it leaves only the engine's own time.
 
-#include <GLES/gl.h>
+#include <GL/gl.h>
 
 extern "C" const GLubyte* glGetString(GLenum) { return reinterpret_cast<const GLubyte*>("Idle"); }
 
@@ -18,7 +18,7 @@ extern "C" void glGenBuffers(GLsizei count, GLuint* names) {
 asm(".text\n"
     ".irp name, "
     "glActiveTexture, glAlphaFunc, glBindBuffer, glBindTexture, glBlendFunc, glBufferData, glClear, "
-    "glClearColor, glClearDepthf, glClearStencil, glClientActiveTexture, glColor4f, glColorMask, glColorPointer, "
+    "glClearColor, glClearDepth, glClearStencil, glClientActiveTexture, glColor4f, glColorMask, glColorPointer, "
     "glCompressedTexImage2D, glCopyTexSubImage2D, glCullFace, glDeleteBuffers, glDeleteTextures, glDepthFunc, "
     "glDepthMask, glDisable, glDisableClientState, glDrawArrays, glDrawElements, glEnable, glEnableClientState, "
     "glFinish, glFogf, glFogfv, glFrontFace, glGenTextures, glHint, glIsTexture, glLightModelf, "

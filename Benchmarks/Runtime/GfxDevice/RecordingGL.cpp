@@ -3,7 +3,7 @@
 
 #include "Benchmarks/Runtime/GfxDevice/RecordingGL.h"
 
-#include <GLES/gl.h>
+#include "Runtime/GfxDevice/GL.h"
 
 #include <algorithm>
 #include <cstring>
@@ -123,7 +123,7 @@ void glBindTexture(GLenum a, GLuint b) { PASS_ON(glBindTexture, a, b); }
 void glBlendFunc(GLenum a, GLenum b) { PASS_ON(glBlendFunc, a, b); }
 void glClear(GLbitfield a) { PASS_ON(glClear, a); }
 void glClearColor(GLfloat a, GLfloat b, GLfloat c, GLfloat d) { PASS_ON(glClearColor, a, b, c, d); }
-void glClearDepthf(GLfloat a) { PASS_ON(glClearDepthf, a); }
+void glClearDepth(GLdouble a) { PASS_ON(glClearDepth, a); }
 void glClearStencil(GLint a) { PASS_ON(glClearStencil, a); }
 void glClientActiveTexture(GLenum a) { PASS_ON(glClientActiveTexture, a); }
 void glColor4f(GLfloat a, GLfloat b, GLfloat c, GLfloat d) { PASS_ON(glColor4f, a, b, c, d); }

@@ -1,6 +1,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 
 #include "Runtime/GfxDevice/BatchCopy.h"
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GLExtensions.h"
 #include "Runtime/Images/Image.h"
 #include "Tests/OffscreenWindow.h"

@@ -1,12 +1,12 @@
 // One picture with everything that the device can do.
 
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Images/Image.h"
 #include "Runtime/Math/Quaternionf.h"
 #include "Tests/OffscreenWindow.h"
 #include "Tests/Pictures.h"
 
-#include <GLES/gl.h>
 #include <gtest/gtest.h>
 
 #include <cmath>

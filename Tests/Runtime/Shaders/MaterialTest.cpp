@@ -1,10 +1,9 @@
+#include "Runtime/GfxDevice/GL.h"
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Shaders/GrabPass.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Shaders/ShaderAssets.h"
-
-#include <GLES/gl.h>
 
 using Nuvak::Material;
 using testing::ElementsAre;

@@ -64,7 +64,9 @@ protected:
         DeleteObjects();
         WriteBufferToNewFile(bytes.data(), bytes.size(), m_Folder / name);
         ContentErrors errors;
-        m_Objects = ImportFile(m_Folder / name, ParseText(text, "beside", errors), errors).objects;
+        ImportedAsset asset = ImportFile(m_Folder / name, ParseText(text, "beside", errors), errors);
+        m_Objects = std::move(asset.objects);
+        m_OtherFiles = std::move(asset.otherFiles);
         m_Errors = errors.GetMessages();
         for (std::string& error : m_Errors) error.erase(0, (m_Folder / "").size());
         EXPECT_NE(m_Objects.empty(), m_Errors.empty());
@@ -77,7 +79,15 @@ protected:
         return pixels[static_cast<size_t>(y * texture.GetDataWidth() + x)];
     }
 
-    std::vector<std::string> m_Errors;
+    /// The bytes of the file in which the system has this font.
+    std::string ReadFont(const std::string& name) {
+        Import("Name.font", name);
+        std::string bytes;
+        EXPECT_TRUE(m_OtherFiles.size() == 1 && ReadWholeFileToString(bytes, m_OtherFiles[0])) << name;
+        return bytes;
+    }
+
+    std::vector<std::string> m_Errors, m_OtherFiles;
 
 private:
     void DeleteObjects() {
@@ -182,7 +192,7 @@ TEST_F(Importers, KeepPicturesUprightWithAlphaOnlyWhereItIsUsed) {
 }
 
 TEST_F(Importers, BakeFontsAtTheSizeThatIsAskedFor) {
-    Font* font = Import<Font>("Big.ttf", ReadContent("Builtin/Fonts/Arial.ttf"), "Font: {m_FontSize: 64}");
+    Font* font = Import<Font>("Big.font", "Liberation Sans\n", "Font: {m_FontSize: 64}");
     ASSERT_TRUE(font) << m_Errors[0];
     font->Awake(kAwakeInstantiated);
     EXPECT_NEAR(font->GetLineSpacing(), 74, 1);
@@ -193,6 +203,17 @@ TEST_F(Importers, BakeFontsAtTheSizeThatIsAskedFor) {
         EXPECT_LT(vert.height, -40) << letter;
         EXPECT_LE(std::max(uv.MaxX(), uv.MaxY()), 1) << letter;
     }
+}
+
+TEST_F(Importers, FindTheFontThatIsNamed) {
+    const auto measure = [&](const std::string& name, const std::string& bytes) {
+        Font* font = Import<Font>(name, bytes);
+        font->Awake(kAwakeInstantiated);
+        return font->GetCharacterWidth('a');
+    };
+    const std::string bold = ReadFont("Liberation Sans:bold");
+    EXPECT_EQ(measure("A.font", "Liberation Sans:bold"), measure("A.ttf", bold));
+    EXPECT_NE(bold, ReadFont("Liberation Sans"));
 }
 
 TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
@@ -218,6 +239,7 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
         {svg + "width='4' height='4'>\n<g>\n</svg>", "A.svg:3: This SVG file is damaged: "},
         {svg + "/>", "A.svg: Expected <svg width=... height=...>"},
         {svg + "width='99999' height='4'/>", "A.svg: Expected <svg width=... height=...>"},
+        {"", "A.font: Expected a font's name"},
         {"no font", "A.ttf: This is no font with outlines, or it is damaged."},
         {"", "A.ttf: Expected an m_FontSize from 1 to 256.", "Font: {m_FontSize: 999}"},
         {"Shader \"A\" {\n SubShader { Pass { Cull } }\n}", "A.shader:2: Parse error: syntax error"},
@@ -233,7 +255,7 @@ TEST_F(Importers, TakeOrRefuseDamagedFiles) {
                                                          {"A.model", ReadContent("Models/Pine.model")},
                                                          {"A.svg", ReadContent("Textures/Sun.svg")},
                                                          {"A.png", MakePNG(0x80102030)},
-                                                         {"A.ttf", ReadContent("Builtin/Fonts/Arial.ttf")}};
+                                                         {"A.ttf", ReadFont("Liberation Sans")}};
     for (const auto& [name, bytes] : files)
         for (int copy = 0; copy < (name == "A.ttf" ? 10 : 100); ++copy) {
             Import(name, Damage(bytes));

@@ -1,0 +1,5 @@
+// OpenGL 2.1 and framebuffer objects. Call only what OpenGL ES 1.1 has too.
+#pragma once
+
+#define GL_GLEXT_PROTOTYPES // or the header ends with OpenGL 1.3
+#include <GL/gl.h>
