@@ -2,8 +2,6 @@
 
 #include "Game/Scripts.h"
 #include "Runtime/Engine/Engine.h"
-#include "Runtime/Terrain/TerrainCollider.h"
-#include "Runtime/Terrain/TerrainData.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
@@ -81,7 +79,6 @@ static bool RunInOwnProcess(const Benchmark& benchmark) {
 
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
-    RegisterClasses<TerrainData, TerrainCollider>();
     InitializeEngine();
     RegisterGameScripts();
 

@@ -4,7 +4,6 @@
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Graphics/Texture.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Tests/OptionalClasses.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -27,7 +26,6 @@ int main(int argumentCount, char** arguments) {
     const TemporaryFolder userFiles; // no test touches those of whoever runs it
     setenv("XDG_DATA_HOME", userFiles.GetPath().c_str(), true);
     SetConsoleOutputStream(stdout);
-    RegisterOptionalClasses();
     InitializeEngine();
     RegisterGameScripts();
     testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);

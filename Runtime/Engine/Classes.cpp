@@ -15,6 +15,7 @@
 #include "Runtime/Camera/Halo.h"
 #include "Runtime/Camera/LensFlare.h"
 #include "Runtime/Camera/Light.h"
+#include "Runtime/Camera/Projector.h"
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Camera/Skybox.h"
@@ -28,6 +29,8 @@
 #include "Runtime/Dynamics/PhysicMaterial.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Dynamics/PrimitiveColliders.h"
+#include "Runtime/Dynamics/RaycastCollider.h"
+#include "Runtime/Dynamics/SpringJoint.h"
 #include "Runtime/Dynamics/WheelCollider.h"
 #include "Runtime/GUI/GUILayer.h"
 #include "Runtime/GUI/GUISkin.h"
@@ -37,6 +40,7 @@
 #include "Runtime/Graphics/LightmapSettings.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/RenderTexture.h"
+#include "Runtime/Graphics/Texture3D.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Loading/ResourceManager.h"
@@ -64,8 +68,14 @@
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Shaders/Material.h"
+#include "Runtime/Shaders/ProceduralMaterial.h"
 #include "Runtime/Shaders/ScriptMapper.h"
+#include "Runtime/Terrain/TerrainCollider.h"
+#include "Runtime/Terrain/TerrainData.h"
+#include "Runtime/Terrain/Tree.h"
+#include "Runtime/Terrain/WindZone.h"
 #include "Runtime/Text/Font.h"
+#include "Runtime/Text/TextMesh.h"
 #include "Runtime/Web/AssetBundle.h"
 
 // In the order of the rooms. The base classes of each come with it.
@@ -84,6 +94,7 @@ void RegisterIncludedClasses() {
     RegisterClass<PreloadData>();
     RegisterClass<ResourceManager>();
     RegisterClass<Texture2D>();
+    RegisterClass<Texture3D>();
     RegisterClass<Cubemap>();
     RegisterClass<RenderTexture>();
     RegisterClass<LightmapSettings>();
@@ -91,6 +102,9 @@ void RegisterIncludedClasses() {
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
     RegisterClass<Nuvak::Material>();
+    RegisterClass<SubstanceArchive>();
+    RegisterClass<ProceduralMaterial>();
+    RegisterClass<ProceduralTexture>();
     RegisterClass<MonoBehaviour>();
     RegisterClass<MonoScript>();
     RegisterClass<MonoManager>();
@@ -107,9 +121,15 @@ void RegisterIncludedClasses() {
     RegisterClass<Camera>();
     RegisterClass<Light>();
     RegisterClass<Skybox>();
+    RegisterClass<Projector>();
     RegisterClass<HaloManager>();
+    RegisterClass<Halo>();
+    RegisterClass<HaloLayer>();
+    RegisterClass<Flare>();
+    RegisterClass<LensFlare>();
     RegisterClass<FlareLayer>();
     RegisterClass<Font>();
+    RegisterClass<TextMesh>();
     RegisterClass<PhysicsManager>();
     RegisterClass<PhysicMaterial>();
     RegisterClass<Rigidbody>();
@@ -119,9 +139,11 @@ void RegisterIncludedClasses() {
     RegisterClass<CapsuleCollider>();
     RegisterClass<MeshCollider>();
     RegisterClass<WheelCollider>();
+    RegisterClass<RaycastCollider>();
     RegisterClass<CharacterController>();
     RegisterClass<Nuvak::HingeJoint>();
     RegisterClass<Nuvak::FixedJoint>();
+    RegisterClass<Nuvak::SpringJoint>();
     RegisterClass<Nuvak::CharacterJoint>();
     RegisterClass<Nuvak::ConfigurableJoint>();
     RegisterClass<EllipsoidParticleEmitter>();
@@ -152,4 +174,8 @@ void RegisterIncludedClasses() {
     RegisterClass<NetworkManager>();
     RegisterClass<MasterServerInterface>();
     RegisterClass<NetworkView>();
+    RegisterClass<TerrainData>();
+    RegisterClass<TerrainCollider>();
+    RegisterClass<Tree>();
+    RegisterClass<WindZone>();
 }

@@ -34,7 +34,6 @@ protected:
 };
 
 TEST_F(JointTest, EachKindGivesWayAsFarAsItsSettingsSay) {
-    RegisterClass<Nuvak::SpringJoint>();
     const std::string character = "CharacterJoint: {m_Axis: {x: 0, z: 1}, m_SwingAxis: {x: 1, y: 0}}";
     const std::string slider = "ConfigurableJoint: {m_XMotion: 0, m_ZMotion: 0, m_AngularXMotion: 0, ";
     const struct {
