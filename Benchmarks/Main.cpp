@@ -1,6 +1,6 @@
 // `benchmarks` runs all benchmarks, `benchmarks WORD...` those with one of the words in their name.
 
-#include "Game/Scripts.h"
+#include "NuvakEngine/Game.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/LogReporter.h"
 

@@ -2,7 +2,7 @@
 // role. Captions that only one screen shows stand in its script.
 #pragma once
 
-#include "Game/ContentName.h"
+#include "NuvakEngine/ContentName.h"
 
 namespace GameTexts {
 

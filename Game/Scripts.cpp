@@ -1,5 +1,5 @@
-#include "Game/Scripts.h"
-
+#include "Game/GameTexts.h"
+#include "NuvakEngine/Game.h"
 #include "Runtime/Scripting/ScriptClass.h"
 
 // Every script class of the game has a line here, by name. In a function, `class Door` would name a local class.
@@ -114,3 +114,5 @@ using GameScripts = ScriptList<
 // clang-format on
 
 void RegisterGameScripts() { GameScripts::Register(); }
+
+std::vector<ContentName> GetContentNames() { return GameTexts::ListContentNames<GameTexts::kLastLine>(); }

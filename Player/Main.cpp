@@ -1,6 +1,6 @@
 // The program that people play.
 
-#include "Game/Scripts.h"
+#include "NuvakEngine/Game.h"
 #include "Platform/EndSignals.h"
 #include "Player/CommandLine.h"
 #include "Runtime/Utilities/LogReporter.h"

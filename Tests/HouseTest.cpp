@@ -50,14 +50,15 @@ constexpr auto kRooms = std::to_array<std::string_view>({
     "Game",
     "Player",
     "Tools",
+    "Game/Import",
 });
 
-/// The position of the room that a path below the source folder stands in; kRooms.size() when it stands in none.
+/// The position of the room that a path below the source folder stands in, from 1; 0 when it stands in none.
 size_t RoomOf(std::string_view path) {
-    const auto room = std::ranges::find_if(kRooms, [&](std::string_view name) {
+    const auto room = std::ranges::find_if(kRooms.rbegin(), kRooms.rend(), [&](std::string_view name) {
         return path.starts_with(name) && path.substr(name.size()).starts_with('/');
     });
-    return static_cast<size_t>(room - kRooms.begin());
+    return static_cast<size_t>(kRooms.rend() - room);
 }
 
 /// A library that stays behind one room, by how the paths of its headers start.
@@ -126,10 +127,10 @@ std::set<std::string> FindUsers(const Sources& sources, const Kit& kit) {
 TEST(House, RoomsIncludeOnlyRoomsBeforeThem) {
     for (const auto& [file, includes] : ReadSources()) {
         const size_t room = RoomOf(file);
-        EXPECT_LT(room, kRooms.size()) << file << " stands in no room";
+        EXPECT_GT(room, 0) << file << " stands in no room";
         for (const std::string& included : includes.own) {
             const size_t includedRoom = RoomOf(included);
-            EXPECT_LT(includedRoom, kRooms.size()) << file << " includes " << included << ", which is in no room";
+            EXPECT_GT(includedRoom, 0) << file << " includes " << included << ", which is in no room";
             EXPECT_LE(includedRoom, room) << file << " includes " << included << " from a later room";
         }
     }
@@ -145,11 +146,12 @@ TEST(House, KitsStayInTheirRooms) {
 
 // The cache of imports would not see such a file change.
 TEST(House, ImportersReadNoFileBehindTheToolsBack) {
-    for (const auto& entry : std::filesystem::directory_iterator(GetSourceFolder() + "/Tools/Import")) {
-        if (entry.path().stem() == "Importers" || entry.path().stem() == "ImportCache") continue;
-        std::ifstream text(entry.path());
+    for (const auto& [file, includes] : ReadSources()) {
+        if (!file.starts_with("Tools/Import/") && !file.starts_with("Game/Import/")) continue;
+        if (file.starts_with("Tools/Import/Importers.") || file.starts_with("Tools/Import/ImportCache.")) continue;
+        std::ifstream text(std::filesystem::path(GetSourceFolder()) / file);
         for (std::string line; std::getline(text, line);)
             EXPECT_TRUE(line.find("ReadWholeFile") == line.npos && line.find("ifstream") == line.npos)
-                << entry.path() << " must use ImportedFile::ReadOtherFile";
+                << file << " must use ImportedFile::ReadOtherFile";
     }
 }

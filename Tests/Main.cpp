@@ -1,4 +1,4 @@
-#include "Game/Scripts.h"
+#include "NuvakEngine/Game.h"
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Engine/Engine.h"

@@ -8,7 +8,7 @@
 //   nuvak default resources all of Builtin, each object under the path ID of the built-in resource with its name
 #pragma once
 
-#include "Game/GameTexts.h"
+#include "NuvakEngine/ContentName.h"
 #include "Tools/Import/ImportCache.h"
 
 #include <cstddef>

@@ -1,7 +1,7 @@
 // Holds the names that scripts look up against those that the content has.
 #pragma once
 
-#include "Game/GameTexts.h"
+#include "NuvakEngine/ContentName.h"
 #include "Tools/ContentFiles.h"
 #include "Tools/ContentTree.h"
 

@@ -1,6 +1,6 @@
 // The data tool: makes the Data folder that the player reads from Content, and shows its files as text again.
 
-#include "Game/Scripts.h"
+#include "NuvakEngine/Game.h"
 #include "Runtime/Engine/Engine.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
@@ -38,7 +38,7 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     const ContentFiles content = ReadContentFiles(contentPath, errors);
     const ImportCache cache(MakeAbsolutePath(JoinPath(dataFolder, ".imports")));
     cache.Fill(content);
-    const std::vector<DataFile> files = BuildContent(content, errors, GameTexts::GetContentNames(), cache);
+    const std::vector<DataFile> files = BuildContent(content, errors, GetContentNames(), cache);
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
     if (!errors.IsEmpty()) return 1;
     if (!WriteDataFolder(files, dataFolder)) return ReportUnwritable(dataFolder);

@@ -2,7 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
-#include "Game/Scripts.h"
+#include "NuvakEngine/Game.h"
 #include "Platform/KeyCodes.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/ReportedMessages.h"

@@ -1,5 +1,6 @@
 #include "Tools/Import/Importers.h"
 
+#include "NuvakEngine/Game.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
@@ -9,7 +10,6 @@
 std::vector<Object*> ImportClip(const ImportedFile& file);
 std::vector<Object*> ImportFont(const ImportedFile& file);
 std::vector<Object*> ImportJPEG(const ImportedFile& file);
-std::vector<Object*> ImportLevel(const ImportedFile& file);
 std::vector<Object*> ImportModel(const ImportedFile& file);
 std::vector<Object*> ImportNamedFont(const ImportedFile& file);
 std::vector<Object*> ImportOBJ(const ImportedFile& file);
@@ -27,15 +27,19 @@ Material:
   m_SavedProperties: {m_TexEnvs: {_MainTex: {m_Texture: .}}, m_Colors: {_Color: [1, 1, 1, 1]}}
 )";
 
+static std::vector<Importer> WithThoseOfTheGame(std::vector<Importer> importers) {
+    AddGameImporters(importers);
+    return importers;
+}
+
 std::vector<Importer>& GetImporters() {
     // clang-format off
-    static std::vector<Importer> importers = {
+    static std::vector<Importer> importers = WithThoseOfTheGame({
         {"aiff", &ImportSoundFile},
         {"clip", &ImportClip},
         {"font", &ImportNamedFont, kFontText},
         {"it", &ImportSoundFile},
         {"jpg", &ImportJPEG},
-        {"level", &ImportLevel},
         {"model", &ImportModel},
         {"mod", &ImportSoundFile},
         {"mp2", &ImportSoundFile},
@@ -51,7 +55,7 @@ std::vector<Importer>& GetImporters() {
         {"ttf", &ImportFont, kFontText},
         {"wav", &ImportSoundFile},
         {"xm", &ImportSoundFile},
-    };
+    });
     // clang-format on
     return importers;
 }

@@ -1,10 +1,9 @@
-#include "Game/GameTexts.h"
 #include "NuvakEngine/NuvakEngine.h"
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Tests/PlayerFixture.h"
 #include "Tests/TestScripts.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 class Turnstile : public Script {
 public:
@@ -68,12 +67,4 @@ TEST_F(ScriptFields, AScriptIsAddedByItsNameLikeAnyComponent) {
     std::string error;
     EXPECT_FALSE(AddComponentByClassName(gate, "MonoBehaviour", &error));
     EXPECT_EQ(error, "Can't add script behaviour because the script couldn't be found.");
-}
-
-TEST(ContentNames, ADeclaredNameIsListedForTheCheckWithItsPlace) {
-    const std::vector<ContentName> names = GameTexts::GetContentNames();
-    const auto found = std::ranges::find(names, GameTexts::kMainCameraTag.text, &ContentName::text);
-    ASSERT_NE(found, names.end());
-    EXPECT_EQ(found->kind, ContentName::kTag);
-    EXPECT_THAT(found->file, testing::EndsWith("GameTexts.h"));
 }

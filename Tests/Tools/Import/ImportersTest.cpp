@@ -17,6 +17,17 @@ using testing::StartsWith;
 
 namespace {
 
+constexpr const char* kPine = R"(# A pine, 56 high.
+names: {Bark: 614538, Needles: 3a7859}
+parts:
+  - {rod: [[0, -8], [0, 40]], radius: [2.6, 0], sides: 4, open: true, color: Bark}
+  - color: Needles
+    vary: 0.05
+    parts:
+      - {lathe: [[14.5, 9], [0, 36]], sides: 6}
+      - {lathe: [[11, 22], [0, 46]], sides: 6, turn: [0, 30, 0]}
+)";
+
 std::string ReadContent(const std::string& path) {
     std::string bytes;
     EXPECT_TRUE(ReadWholeFileToString(bytes, GetSourceFolder() + "/Content/" + path)) << path;
@@ -252,8 +263,8 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
 
 TEST_F(Importers, TakeOrRefuseDamagedFiles) {
     const std::pair<std::string, std::string> files[] = {{"A.obj", ReadContent("Builtin/Models/Cube.obj")},
-                                                         {"A.model", ReadContent("Models/Pine.model")},
-                                                         {"A.svg", ReadContent("Textures/Sun.svg")},
+                                                         {"A.model", kPine},
+                                                         {"A.svg", ReadContent("Builtin/Textures/Soft.svg")},
                                                          {"A.png", MakePNG(0x80102030)},
                                                          {"A.ttf", ReadFont("Liberation Sans")}};
     for (const auto& [name, bytes] : files)

@@ -15,6 +15,7 @@
 #include "Game/Levels/LevelStore.h"
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Levels/ThingName.h"
+#include "NuvakEngine/Game.h"
 #include "Runtime/Shaders/TextAsset.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tools/Import/Importers.h"
@@ -146,7 +147,7 @@ LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
 
 } // namespace
 
-std::vector<Object*> ImportLevel(const ImportedFile& file) try {
+static std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     const RecipeValue::Names noNames;
     const std::string name = StripExtension(GetFileNamePart(file.path));
@@ -159,3 +160,5 @@ std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }
+
+void AddGameImporters(std::vector<Importer>& importers) { importers.push_back({"level", &ImportLevel}); }

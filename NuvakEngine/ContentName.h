@@ -1,8 +1,12 @@
 // A name by which scripts find something in the content. `data build` fails when the content lacks one, so a renamed
-// object shows there and not in the middle of a ride.
+// object shows there and not in the middle of the game. Game/GameTexts.h declares them, in the namespace GameTexts:
+//
+//     CONTENT_NAME(kTag, kMainCameraTag, "MainCamera");
+//     inline constexpr int kLastLine = __LINE__; // behind the last of them
 #pragma once
 
 #include <string_view>
+#include <utility>
 #include <vector>
 
 struct ContentName {
@@ -25,7 +29,7 @@ struct ContentName {
     constexpr operator std::string_view() const { return text; }
 };
 
-/// Declares a name in GameTexts.h, and enters it under its line for GetContentNames.
+/// Declares a name, and enters it under its line for ListContentNames.
 #define CONTENT_NAME(kind, constant, text)                                                                             \
     inline constexpr ContentName constant(ContentName::kind, text);                                                    \
     template <> inline constexpr const ContentName* kNameInLine<__LINE__> = &constant
@@ -34,7 +38,15 @@ namespace GameTexts {
 
 template <int kLine> inline constexpr const ContentName* kNameInLine = nullptr;
 
-/// All that GameTexts.h declares.
-std::vector<ContentName> GetContentNames();
+/// All that the file declares.
+template <int kLastLine> std::vector<ContentName> ListContentNames() {
+    std::vector<ContentName> names;
+    [&]<int... kLines>(std::integer_sequence<int, kLines...>) {
+        for (const ContentName* name : {kNameInLine<kLines>...})
+            if (name) names.push_back(*name);
+    }
+    (std::make_integer_sequence<int, kLastLine>());
+    return names;
+}
 
 } // namespace GameTexts
