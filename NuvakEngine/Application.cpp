@@ -23,7 +23,8 @@ static std::shared_ptr<AsyncOperation> QueueLevel(const LevelPaths& paths, LoadL
 static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int index, LoadLevelOptions options) {
     if (const LevelPaths paths(index); IsRegularFile(paths.level)) return QueueLevel(paths, options);
     ReportMessage(FormatString("Level '%s' (%d) couldn't be loaded because it has not been added to the build "
-                               "settings.\nTo add a level to the build settings use the menu File->Build Settings...",
+                               "settings.\nTo add a level to the build settings use the menu File->Build Settings...\n"
+                               "Here they are the 'BuildSettings: {levels: [...]}' of Content/Project.yaml.",
                                name.c_str(), index));
     return nullptr;
 }

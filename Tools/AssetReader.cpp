@@ -125,5 +125,6 @@ void AssetReader::AddAssetText(ContentNode& node, const NamedItem& item, size_t 
     }
     std::vector<std::string> classes = ListClassNames("NamedObject");
     std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));
-    m_Errors.Add(item.place, "There is no class of assets '" + item.name + "'." + SuggestName(item.name, classes));
+    m_Errors.Add(item.place, "There is no class of assets '" + item.name + "', and no script in Game/Scripts.cpp." +
+                                 SuggestName(item.name, classes));
 }

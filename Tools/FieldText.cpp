@@ -406,7 +406,9 @@ private:
 
 class BytesDescriber {
 public:
-    explicit BytesDescriber(const PointerPrinter& printPointer) : m_PrintPointer(printPointer) {}
+    /// Whole values also have the fields that are as the defaults.
+    explicit BytesDescriber(const PointerPrinter& printPointer, bool areWhole = false)
+        : m_PrintPointer(printPointer), m_AreWhole(areWhole) {}
 
     /// The fields that differ from the defaults, without those that are left out.
     TextNode ReadComposite(const TypeTree& field, ByteReader& bytes, ByteReader& defaults,
@@ -415,7 +417,7 @@ public:
         for (const auto& child : field.children) {
             ByteReader bytesBehind = bytes, defaultsBehind = defaults;
             const bool isDefault = std::ranges::equal(Skip(*child, bytesBehind), Skip(*child, defaultsBehind));
-            if ((!isDefault || isWhole) && std::ranges::find(leftOut, child->name) == leftOut.end())
+            if ((!isDefault || isWhole || m_AreWhole) && std::ranges::find(leftOut, child->name) == leftOut.end())
                 text.Add(child->name, ReadField(*child, bytes, defaults));
             bytes = bytesBehind;
             defaults = defaultsBehind;
@@ -423,7 +425,6 @@ public:
         return text;
     }
 
-private:
     TextNode ReadField(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         TextNode text = ReadValue(field, bytes, defaults);
         if (field.flags & kAlignedAfter) {
@@ -433,6 +434,7 @@ private:
         return text;
     }
 
+private:
     TextNode ReadValue(const TypeTree& field, ByteReader& bytes, ByteReader& defaults) {
         if (field.isArray) return ReadArray(field, bytes, defaults);
         if (HoldsArray(field)) return ReadField(*field.children[0], bytes, defaults);
@@ -538,6 +540,7 @@ private:
     }
 
     const PointerPrinter& m_PrintPointer;
+    const bool m_AreWhole;
 };
 
 } // namespace
@@ -569,6 +572,12 @@ TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> 
     TextNode text = BytesDescriber(printPointer).ReadComposite(layout, reader, defaultReader, leftOut, false);
     if (reader.GetBytesLeft()) throw std::runtime_error("An object is longer than its class says.");
     return text;
+}
+
+TextNode DescribeValue(const TypeTree& field, std::span<const std::byte> bytes) {
+    const PointerPrinter printPointer = [](SerializedPointer, std::string_view) { return "."; };
+    ByteReader reader(bytes), sameReader(bytes);
+    return BytesDescriber(printPointer, true).ReadField(field, reader, sameReader);
 }
 
 std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,

@@ -39,6 +39,9 @@ TextNode DescribeObjectBytes(const TypeTree& layout, std::span<const std::byte> 
                              std::span<const std::byte> defaults, const PointerPrinter& printPointer,
                              std::span<const std::string_view> leftOut = {});
 
+/// The whole of a value, with what is as the defaults. A pointer that isn't null is just ".".
+TextNode DescribeValue(const TypeTree& field, std::span<const std::byte> bytes);
+
 /// What the pointers in one field lead to, in stored order.
 std::vector<SerializedPointer> FindPointers(const TypeTree& layout, std::span<const std::byte> bytes,
                                             std::string_view fieldName);

@@ -48,7 +48,8 @@ void GameObjectReader::AddComponent(ContentNode& node, const TextNode& item, boo
     const NamedItem component = ReadNamedItem(item, m_Errors);
     const ClassLayout* layout = m_Layouts.Find(component.name);
     if (!layout || !layout->IsA("Component")) {
-        m_Errors.Add(item, "There is no class of components '" + component.name + "'." +
+        m_Errors.Add(item, "There is no class of components '" + component.name +
+                               "', and no script in Game/Scripts.cpp." +
                                SuggestName(component.name, ListClassNames("Component")));
         return;
     }

@@ -1,4 +1,5 @@
-// The data tool: makes the Data folder that the player reads from Content, and shows its files as text again.
+// The data tool: makes the Data folder that the player reads from Content, shows its files as text again, and tells
+// what fields there are.
 
 #include "NuvakEngine/Game.h"
 #include "Runtime/Engine/Engine.h"
@@ -8,8 +9,10 @@
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
 #include "Tools/DataFolderWriter.h"
+#include "Tools/FieldList.h"
 #include "Tools/FileStamp.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 
@@ -36,6 +39,9 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
 
     ContentErrors errors;
     const ContentFiles content = ReadContentFiles(contentPath, errors);
+    if (IsDirectory(contentPath) && content.ListAssets("Builtin/").empty())
+        errors.Add(contentPath, 0,
+                   "There is no folder 'Builtin'. Every game needs the one that comes with the engine.");
     const ImportCache cache(MakeAbsolutePath(JoinPath(dataFolder, ".imports")));
     cache.Fill(content);
     const std::vector<DataFile> files = BuildContent(content, errors, GetContentNames(), cache);
@@ -59,6 +65,18 @@ static int Show(const std::string& path) {
     }
 }
 
+static int ListFieldsOf(const std::string& className) {
+    std::vector<std::string> names = ListClassNames("Object");
+    std::erase(names, "GameObject"); // texts write it in a form of its own
+    if (std::ranges::find(names, className) != names.end()) {
+        std::fputs(ListFields(*ClassLayouts().Find(className)).c_str(), stdout);
+        return 0;
+    }
+    std::fprintf(stderr, "There is no class '%s', and no script in Game/Scripts.cpp.%s\n", className.c_str(),
+                 SuggestName(className, names).c_str());
+    return 1;
+}
+
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stderr);
     InitializeEngine();
@@ -67,8 +85,10 @@ int main(int argumentCount, char** arguments) {
     const std::string command = argumentCount > 1 ? arguments[1] : "";
     if (command == "build" && argumentCount == 4) return Build(arguments[2], arguments[3]);
     if (command == "show" && argumentCount == 3) return Show(arguments[2]);
+    if (command == "fields" && argumentCount == 3) return ListFieldsOf(arguments[2]);
     std::fputs("data build Content OUT    writes the Data folder that the player reads, unless it is up to date\n"
-               "data show FILE            prints a file of it as the text that it was built from\n",
+               "data show FILE            prints a file of it as the text that it was built from\n"
+               "data fields CLASS         prints which fields texts can set, with their defaults\n",
                stderr);
     return 2;
 }

@@ -76,10 +76,12 @@ std::string SuggestName(std::string_view name, const std::vector<std::string>& p
         return " Did you mean '" + *std::ranges::find_if(possible, holdsName) + "'?";
 
     constexpr size_t kLongestList = 12;
+    const bool isLong = possible.size() > kLongestList;
+    std::vector<std::string> names = possible;
+    if (isLong) std::ranges::stable_sort(names, {}, countDifferences);
     std::string list;
-    for (const std::string& other : possible | std::views::take(kLongestList))
-        list += (list.empty() ? "" : ", ") + other;
-    return " Possible here: " + list + (possible.size() > kLongestList ? ", ..." : "");
+    for (const std::string& other : names | std::views::take(kLongestList)) list += (list.empty() ? "" : ", ") + other;
+    return " Possible here: " + list + (isLong ? ", ..." : "");
 }
 
 // Bytes

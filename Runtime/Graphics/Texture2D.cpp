@@ -213,7 +213,8 @@ void Texture2D::RequireReadable() const {
     if (m_IsReadable) return;
     throw ScriptException("Texture '" + std::string(GetName()) +
                           "' is not readable, the texture memory can not be accessed from scripts. You can make the "
-                          "texture readable in the Texture Import Settings.");
+                          "texture readable in the Texture Import Settings. Here that is 'Texture2D: "
+                          "{m_IsReadable: true}' in a .yaml file of the picture's name, beside it.");
 }
 
 bool Texture2D::CheckHasPixelData(int imageIndex, int level) const {

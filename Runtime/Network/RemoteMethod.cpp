@@ -23,8 +23,9 @@ MonoBehaviour* PackMonoRPC::FindReceiver(const Nuvak::GameObject& gameObject) co
         if (!method) continue;
         if (!method->isRemoteCall) {
             NetworkError("RPC call failed because the function '%s' in '%s' does not have the RPC attribute. You need "
-                         "to add the RPC attribute in front of the function declaration",
-                         name, component->GetScriptClassName());
+                         "to add the RPC attribute in front of the function declaration\nHere that is "
+                         "CalledRemotely<&%s::%s>, in the script's IMPLEMENT_SCRIPT.",
+                         name, component->GetScriptClassName(), component->GetScriptClassName(), name);
             return nullptr;
         }
         StatePacker packer(arguments);

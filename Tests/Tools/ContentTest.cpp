@@ -607,8 +607,10 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Transform: {m_LocalScale: {x: nan}}]", "Expected a number, found 'nan'."},
         {"components: [Transform: {m_Father: /Well}]", "'m_Father' follows from where the object stands."},
         // Classes
-        {"components: [Pipelin]", "There is no class of components 'Pipelin'. Did you mean 'Pipeline'?"},
-        {"components: [CGProgram]", "There is no class of components 'CGProgram'. Possible here: "},
+        {"components: [Pipelin]",
+         "There is no class of components 'Pipelin', and no script in Game/Scripts.cpp. Did you mean 'Pipeline'?"},
+        {"components: [CGProgram]",
+         "There is no class of components 'CGProgram', and no script in Game/Scripts.cpp. Possible here: "},
         {"components: [Transform, Transform]", "'Well' has more than one Transform."},
         {"components: [ContentTestLever: {m_Script: Other}]", "'m_Script' follows from the name in front"},
         {"components: Pipeline", "Expected a list: lines that begin with '- '."},

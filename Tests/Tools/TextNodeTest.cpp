@@ -80,4 +80,7 @@ TEST(TextNode, WrongNamesAreAnsweredWithTheNearest) {
     EXPECT_EQ(SuggestName("m_mas", {"m_Drag", "m_Mass", "m_Name"}), " Did you mean 'm_Mass'?");
     EXPECT_EQ(SuggestName("weight", {"m_Drag", "m_Mass"}), " Possible here: m_Drag, m_Mass");
     EXPECT_EQ(SuggestName("weight", {}), "");
+    std::vector<std::string> many(20, "m_InertiaTensorRotation");
+    many.emplace_back("m_Height");
+    EXPECT_THAT(SuggestName("weight", many), testing::StartsWith(" Possible here: m_Height, "));
 }
