@@ -35,7 +35,8 @@ std::string DescribeChoice(const TypeTree& field) {
     if (const std::string choice = DescribeChoice(element); !choice.empty()) return "a list, each " + choice;
     TextNode example = TextNode::List();
     example.Add(DescribeValue(element, array.defaultElement));
-    return PrintEntry("a list, such as", std::move(example));
+    const std::string text = PrintEntry("a list like", std::move(example));
+    return text.find('\n') == text.npos ? text : "a list";
 }
 
 /// Vectors, colours and the like stand in one line.
