@@ -10,9 +10,6 @@ void PlayerFixture::StartPlayer(const DataFolder& data) {
     m_Clock.emplace(); // a later hour would round differently
     m_Player = Player::Start(data.GetPath());
     KeepDriverMapped();
-    // A project that names no orientation stands upright. A test's window keeps its shape instead.
-    ScreenManager& screen = GetScreenManager();
-    if (screen.GetRequestedOrientation() == kScreenPortrait) screen.RequestOrientation(kScreenAutomatic);
 }
 
 bool PlayerFixture::RunFrames(int count) {

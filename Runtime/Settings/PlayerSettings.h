@@ -59,7 +59,7 @@ private:
     int m_MinimumScreenHeight = 1;
     PPtr<Object> m_Icon;
     enum class Orientation { Portrait, PortraitUpsideDown, LandscapeRight, LandscapeLeft, Automatic };
-    Orientation m_DefaultOrientation = Orientation::Portrait;
+    Orientation m_DefaultOrientation = Orientation::Automatic; // as the two numbers make the window
     bool m_AllowPortrait = true;
     bool m_AllowPortraitUpsideDown = true;
     bool m_AllowLandscapeRight = true;
