@@ -23,6 +23,9 @@ Rect FromMiddle(int x, int y, int width, int height) {
     return Rect(Screen::GetWidth() / 2 + x, Screen::GetHeight() / 2 + y, width, height);
 }
 
+/// The same for what follows a ride: further right, since the rider comes to rest at its left.
+Rect BesideRider(int x, int y, int width, int height) { return FromMiddle(x + 160, y, width, height); }
+
 /// What a finished ride has to say to the player's best time before it; empty when there was none.
 std::string CompareTimes(float seconds, std::optional<float> before) {
     if (!before) return {};
@@ -50,6 +53,8 @@ void RideOverlay::LateUpdate() {
     m_Clock.Update();
     m_Advice.Update();
     if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
+    if (m_AreaNames == AreaNames::Waiting && IsTouchAreaHeld()) m_AreaNames = AreaNames::Shown;
+    if (m_AreaNames == AreaNames::Shown && (GameState::Crashed || GameState::Finished)) m_AreaNames = AreaNames::Known;
     if (GameState::IsRideLive()) m_HasRidden = true;
     if (!GameState::Finished)
         m_Result = Result::None;
@@ -79,7 +84,7 @@ void RideOverlay::OnGUI() {
             kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
         return;
     }
-    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage, m_ShowsKeys);
+    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage, m_AreaNames == AreaNames::Shown);
     DrawTimes();
     DrawIntroduction();
     if (!GetAdvice().empty()) DrawHeadline(GetAdvice());
@@ -115,18 +120,18 @@ void RideOverlay::DrawIntroduction() const {
 }
 
 void RideOverlay::DrawFinishPanel() const {
-    GUI::Box(FromMiddle(-200, -100, 400, 200));
-    GUI::Label(FromMiddle(-180, -86, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
+    GUI::Box(BesideRider(-200, -100, 400, 200));
+    GUI::Label(BesideRider(-180, -86, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
                Style("heading"));
-    GUI::Label(FromMiddle(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
+    GUI::Label(BesideRider(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
     const bool isLost = m_Result == Result::NewBest && !PlayerPrefs::AreKept();
-    GUI::Label(FromMiddle(-180, -8, 360, 24), isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
-    if (GUI::Button(FromMiddle(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
-    if (GUI::Button(FromMiddle(4, 24, 124, 48), "Next level", Style("accent")) || IsKeyPressed(kKeyReturn))
+    GUI::Label(BesideRider(-180, -8, 360, 24), isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
+    if (GUI::Button(BesideRider(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
+    if (GUI::Button(BesideRider(4, 24, 124, 48), "Next level", Style("accent")) || IsKeyPressed(kKeyReturn))
         GoToNextLevel();
-    GUI::Label(FromMiddle(-128, 72, 124, 24), "R", Style("smallCentered"));
-    GUI::Label(FromMiddle(4, 72, 124, 24), "Return", Style("smallCentered"));
-    if (GUI::Button(FromMiddle(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
+    GUI::Label(BesideRider(-128, 72, 124, 24), "R", Style("smallCentered"));
+    GUI::Label(BesideRider(4, 72, 124, 24), "Return", Style("smallCentered"));
+    if (GUI::Button(BesideRider(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
 }
 
 /// In the place of the scene bar.
@@ -145,16 +150,16 @@ void RideOverlay::DrawServerPanel() {
     const std::optional<float> record = m_Report.GetRecord(), rating = m_Report.GetRating();
     const int height = kRow * (record.has_value() + rating.has_value()) + 2 * kMargin;
     if (!record && !rating) return;
-    GUI::Box(FromMiddle(-200, kBottom - height, 400, height));
+    GUI::Box(BesideRider(-200, kBottom - height, 400, height));
     if (record) {
-        const Rect row = FromMiddle(-176, kBottom - height + kMargin, 352, kRow);
+        const Rect row = BesideRider(-176, kBottom - height + kMargin, 352, kRow);
         GUI::Label(row, "World record");
         GUI::Label(row, FormatTime(*record), Style("right"));
     }
     if (!rating) return;
     const int top = kBottom - kMargin - kRow;
-    const Rect firstStar = FromMiddle(16, top + 4, 32, 32);
-    GUI::Label(FromMiddle(-176, top, 180, kRow), m_Report.MayRate() ? "Rate this level" : "Rating");
+    const Rect firstStar = BesideRider(16, top + 4, 32, 32);
+    GUI::Label(BesideRider(-176, top, 180, kRow), m_Report.MayRate() ? "Rate this level" : "Rating");
     if (!m_Report.MayRate()) return Stars.Draw(firstStar, *rating);
     if (const int stars = Stars.Ask(firstStar, *rating)) StartCoroutine(m_Report.SubmitRatingRoutine(stars));
 }

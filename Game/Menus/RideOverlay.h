@@ -26,6 +26,8 @@ public:
 
 private:
     enum class Result { None, Finished, NewBest };
+    /// Whoever touches one of the areas learns what all of them do, until that ride ends.
+    enum class AreaNames { Waiting, Shown, Known };
 
     void NoteResult();
     void GoToNextLevel() const;
@@ -43,6 +45,7 @@ private:
     Result m_Result = Result::None;
     std::string m_Comparison; ///< of the result with the best time before it
     bool m_ShowsKeys = false;
+    AreaNames m_AreaNames = AreaNames::Waiting;
     bool m_HasRidden = false;
     Rect m_NoticeRect;
 };

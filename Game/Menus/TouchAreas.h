@@ -4,6 +4,15 @@
 #include "Game/GameState.h"
 #include "Game/Support/SkinStyle.h"
 
+inline bool IsTouchAreaHeld() {
+    for (int i = 0; i < Input::GetTouchCount(); ++i)
+        for (const ControlReader::Area side : {ControlReader::kLeft, ControlReader::kRight})
+            if (const Vector2 touch = Input::GetTouch(i).position;
+                ControlReader::GetArea(side).Contains(touch.x, touch.y))
+                return true;
+    return false;
+}
+
 /// Both halves of the areas at the sides of the screen, where fingers steer, and what each does.
 inline void DrawTouchAreas(const Texture* image, bool withNames) {
     constexpr std::string_view kLean[] = {"Lean forward", "Lean back"}, kDrive[] = {"Backwards", "Go!"};

@@ -55,12 +55,12 @@ TEST_F(Session, TheFirstMinuteNeedsNothingButTheThrottle) {
                stored.find("01 Green Hills;" + Convert::ToText(time)) != stored.npos;
     })) << "The time is soon on the disk";
 
-    Click({450, 434}); // Again
+    Click({610, 434}); // Again
     EXPECT_FALSE(GameState::Finished);
     EXPECT_TRUE(RideUntil(GameState::IsRideLive));
     EXPECT_NEAR(RideToTheFlag(), time, 0.2f);
 
-    Click({578, 434}); // Next level
+    Click({738, 434}); // Next level
     EXPECT_THAT(GameState::PlayerName, testing::StartsWith("02 "));
     EXPECT_TRUE(RideUntil(GameState::IsRideLive));
     RideToTheFlag();

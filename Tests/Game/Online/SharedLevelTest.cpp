@@ -28,7 +28,7 @@ namespace {
 // From the menu's middle.
 constexpr Vector2 kOnlineTab = {-250, -190}, kOwnTab = {-150, -190}, kPicture = {-250, -10};
 // From the top left.
-constexpr Vector2 kAuthorField = {692, 374}, kFourthStar = {640, 246};
+constexpr Vector2 kAuthorField = {692, 374}, kFourthStar = {800, 246};
 
 std::string MakePicture() {
     Image picture(64, 64, TextureFormat::RGB24);

@@ -27,7 +27,7 @@ using Film = std::vector<Moment>;
 class Replay : public ThingsFixture {
 protected:
     static constexpr float kShortEnd = kStart + 700;
-    static constexpr Vector2 kAgain = {450, 434}, kReplay = {512, 516}, kMenu = {432, 26};
+    static constexpr Vector2 kAgain = {610, 434}, kReplay = {672, 516}, kMenu = {432, 26};
 
     /// A bridge, a mine that a crate sets off in time, a spring and a stack; two machines work overhead.
     void LoadCourse() {
