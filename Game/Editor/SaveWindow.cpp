@@ -9,7 +9,7 @@
 namespace {
 
 /// They separate the pieces of paths, names and lists, or some file system refuses them.
-constexpr std::string_view kForbiddenChars = "_#;|/\\.:*?\"<>";
+constexpr std::u32string_view kForbiddenChars = U"_#;|/\\.:*?\"<>";
 constexpr size_t kLongestName = 24; ///< in letters. A file that somebody has named may have more
 constexpr float kLeft = HudWindow::kMargin, kWidth = 392;
 constexpr std::string_view kNameCaption = "Level name:";
@@ -82,9 +82,8 @@ void SaveWindow::CheckName(const std::string& name) {
 void SaveWindow::NameField(float top, std::string_view caption, std::string& text, size_t longest) {
     GUI::Label({kLeft, top, kWidth, 30}, caption);
     GUI::SetNextControlName(caption);
-    if (!GUI::TextField({kLeft, top + 32, kWidth, 48}, text, static_cast<int>(longest))) return;
-    std::erase_if(text, [](char letter) { return kForbiddenChars.find(letter) != kForbiddenChars.npos; });
-    Failure.clear();
+    const GUI::TextFieldOptions options{.maxLength = static_cast<int>(longest), .refused = kForbiddenChars};
+    if (GUI::TextField({kLeft, top + 32, kWidth, 48}, text, options)) Failure.clear();
 }
 
 /// Without blanks at its ends, which nobody would see.

@@ -11,10 +11,12 @@ void UploadWindow::Begin(std::string message) {
 /// Whoever has closed the window meanwhile still hears how it went.
 void UploadWindow::Finish(std::string message) {
     m_Message = std::move(message);
-    m_IsFinished = GameState::ShowUploadPanel = true;
+    m_IsFinished = m_HasNews = true;
 }
 
 void UploadWindow::Show() {
+    if (GameState::EditToolA || GameState::EditToolB || GameState::EditToolC) return; // one window at a time
+    if (std::exchange(m_HasNews, false)) GameState::ShowUploadPanel = true;
     m_Window.Show(GameState::ShowUploadPanel, "Upload level", [this] {
         GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 128}, m_Message, Style("paragraph"));
         const GUI::EnabledScope enabled(m_IsFinished);

@@ -20,7 +20,8 @@ struct KeyName {
 
 // Beside the names that keys have everywhere.
 constexpr KeyName kShortKeyNames[] = {{"[=]", kKeyPadEquals}, {"[equals]", kKeyPadEquals}, {"[enter]", kKeyPadEnter},
-                                      {"pgup", kKeyPageUp},   {"pgdown", kKeyPageDown},    {"esc", kKeyEscape}};
+                                      {"pgup", kKeyPageUp},   {"pgdown", kKeyPageDown},    {"esc", kKeyEscape},
+                                      {"[esc]", kKeyEscape}};
 
 int FindKeyCode(std::string_view name) {
     if (name.size() == 1) return static_cast<uint8_t>(name.front());

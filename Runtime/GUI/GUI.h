@@ -18,12 +18,20 @@
 #include <functional>
 
 struct ScrollViewState;
-struct TextFieldOptions;
 namespace Nuvak {
 class Material;
 }
 
 enum class ImageScaleMode { StretchToFill, ScaleAndCrop, ScaleToFit };
+
+/// What a text field lets the user type, and how it shows that.
+struct TextFieldOptions {
+    bool multiline = false;
+    int maxLength = -1;               ///< negative for any
+    char32_t mask = 0;                ///< unless 0, it shows in place of each character, and nothing can be copied
+    std::u32string_view refused = {}; ///< characters that can't be typed or pasted
+    const Texture* image = nullptr;   ///< beside the text, in a style that shows pictures
+};
 
 /// Calls the controls of a window, with its ID. It runs after "OnGUI" has ended: it may capture `this`, but no local by
 /// reference.
@@ -127,12 +135,14 @@ int ButtonStrip(const Rectf& position, int selected, const GUIContentList& conte
 inline constexpr int kAnyLength = -1;
 bool TextField(const Rectf& position, std::string& text, int maxLength = kAnyLength,
                const GUIStyle& style = GetSkin().textField);
+bool TextField(const Rectf& position, std::string& text, const TextFieldOptions& options,
+               const GUIStyle& style = GetSkin().textField);
 bool MultilineField(const Rectf& position, std::string& text, int maxLength = kAnyLength,
                     const GUIStyle& style = GetSkin().textArea);
 /// Shows a mask for each character, and can't be copied from.
 bool MaskedTextField(const Rectf& position, std::string& text, char32_t mask = '*', int maxLength = kAnyLength,
                      const GUIStyle& style = GetSkin().textField);
-/// What these three are made of.
+/// What these are made of. The ID is of FocusType::Keyboard.
 bool TextFieldCore(const Rectf& position, int controlID, std::string& text, const TextFieldOptions& options,
                    const GUIStyle& style);
 
@@ -169,7 +179,7 @@ Vector2f BeginScrollArea(const Rectf& position, Vector2f scrollPosition, const R
 void EndScrollArea();
 /// Null outside of all.
 ScrollViewState* InnermostScrollArea();
-/// Brings a part of the innermost scroll area into sight.
+/// Brings a place into sight, in all scroll areas around it.
 void ScrollTo(const Rectf& target);
 
 // Windows

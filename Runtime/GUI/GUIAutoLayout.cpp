@@ -7,28 +7,28 @@ namespace {
 
 LayoutTree& GetTree() { return GetGUIPass().owner->layout; }
 
-/// Adds the entry in the layout event. Answers with its place in the others.
-template <class Describe> Rectf TakePlace(Describe describe) {
+/// Adds an entry in the layout event. Answers with its place in the others.
+template <class Add> Rectf TakePlace(Add add) {
     LayoutTree& tree = GetTree();
-    if (Event::GetCurrent().type == kLayoutEvent) tree.Add(describe());
+    if (Event::GetCurrent().type == kLayoutEvent) add(tree);
     return tree.TakeNextPlace();
 }
 
 void AddSpace(float pixels, float stretch) {
-    TakePlace([&] {
+    TakePlace([&](LayoutTree& tree) {
         LayoutEntry space;
         space.kind = LayoutEntry::kSpace;
-        space.spans[GetTree().GetOpenAxis()] = {.min = pixels, .max = pixels, .stretch = stretch};
-        return space;
+        space.spans[tree.GetOpenAxis()] = {.min = pixels, .max = pixels, .stretch = stretch};
+        tree.Add(space);
     });
 }
 
 void BeginGroup(LayoutEntry::Kind kind, const GUIStyle& style, LayoutOptions options, const Rectf& position = {}) {
-    const Rectf place = TakePlace([&] {
+    const Rectf place = TakePlace([&](LayoutTree& tree) {
         LayoutEntry group(kind, style);
         group.rect = position;
         group.ApplyOptions(options);
-        return group;
+        tree.Add(group);
     });
     if (!style.IsNone()) GUI::Box(place, {}, style);
 }
@@ -36,10 +36,12 @@ void BeginGroup(LayoutEntry::Kind kind, const GUIStyle& style, LayoutOptions opt
 } // namespace
 
 Rectf GetRect(const GUIControlContent& content, const GUIStyle& style, LayoutOptions options) {
-    return TakePlace([&] {
+    return TakePlace([&](LayoutTree& tree) {
         LayoutEntry entry(LayoutEntry::kControl, style, style.CalcSize(content));
+        const bool wraps = style.wordWrap && !content.text.empty() && style.fixedHeight == 0;
+        if (wraps && style.fixedWidth == 0) entry.spans[0].min = 0;
         entry.ApplyOptions(options);
-        return entry;
+        wraps ? tree.AddWrapped(entry, content, style) : tree.Add(entry);
     });
 }
 

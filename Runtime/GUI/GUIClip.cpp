@@ -1,8 +1,7 @@
 #include "Runtime/GUI/GUIClip.h"
 
 #include "Runtime/GUI/GUIGeometry.h"
-#include "Runtime/GUI/GUIPainter.h"
-#include "Runtime/Input/InputEvent.h"
+#include "Runtime/GUI/GUIState.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -23,7 +22,7 @@ void GUIClip::Begin() {
 
 void GUIClip::End() const {
     if (m_Stack.size() == 1 || m_Event.type == kIgnoredEvent || m_Event.type == kUsedEvent) return;
-    ReportMessage(FormatString(
+    throw ScriptException(FormatString(
         "GUI Error: You are pushing more GUIClips than you are popping. Make sure they are balanced (type:%d)",
         m_Event.type));
 }
@@ -37,7 +36,10 @@ void GUIClip::Push(const Rectf& rect, Vector2f scrollOffset) {
 }
 
 void GUIClip::Pop() {
-    if (m_Stack.size() == 1) return ReportMessage("Invalid GUIClip stack popping");
+    if (m_Stack.size() == 1) { // the script goes on, but hears where it was
+        const auto* const script = DynamicCast<MonoBehaviour>(Object::LookUpInstanceID(GetGUIPass().scriptID));
+        return GuardScriptCall(script, "OnGUI", [] { throw ScriptException("Invalid GUIClip stack popping"); });
+    }
     m_Stack.pop_back();
     Apply();
 }

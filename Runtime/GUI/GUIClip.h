@@ -21,7 +21,7 @@ public:
 
     /// Starts over with the screen, for an event that is new.
     void Begin();
-    /// Reports groups that are still open.
+    /// Throws when groups are still open.
     void End() const;
 
     /// `scrollOffset` is where the inside has its origin, from the corner of `rect`.

@@ -75,7 +75,8 @@ void GUIManager::DispatchInput(const InputEvent& event) {
     const bool isUsed = OfferInput(event);
 
     if (event.type == kMouseDownEvent || event.type == kMouseUpEvent) state.isMouseUsed |= isUsed;
-    if (event.type == kMouseDownEvent && state.focus.GetControl() == focusBefore && state.hotControl != focusBefore)
+    if (event.type == kMouseDownEvent && state.focus.GetControl() == focusBefore && state.hotControl != focusBefore &&
+        !state.focus.IsControlKept())
         state.focus.SetControl(0);                        // a click beside the control with the keys
     if (event.type == kMouseUpEvent && event.button == 0) // also when the pressed control is gone or disabled by now
         state.hotControl = state.arrowScrollbarID = 0;

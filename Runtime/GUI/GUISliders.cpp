@@ -52,6 +52,8 @@ float Scrollbar(const Rectf& position, float value, float size, float start, flo
     const float step = start < end ? kArrowStep : -kArrowStep;
     if (ArrowButton(controlID, back, backStyle)) value -= step;
     if (ArrowButton(controlID, forth, forthStyle)) value += step;
+    if (GUIState& state = GetGUIState(); state.hotControl == controlID || state.arrowScrollbarID == controlID)
+        state.focus.KeepControl();
     return slider.ClampValue(value);
 }
 
@@ -136,9 +138,12 @@ Vector2f BeginScrollArea(const Rectf& position, Vector2f scrollPosition, const R
         area.position = position;
         area.visibleRect = MakeRect(GetCorner(view), GetSize(clip));
         area.scrollPosition = scrollPosition;
+        area.canScroll = view.width > clip.width || view.height > clip.height;
+        area.outerID = pass.scrollAreas.empty() ? 0 : pass.scrollAreas.back();
     }
     pass.scrollAreas.push_back(controlID);
     pass.clip.Push(clip, {std::nearbyint(-scrollPosition.x - view.x), std::nearbyint(-scrollPosition.y - view.y)});
+    if (ScrollViewState* const area = InnermostScrollArea()) area->origin = GetCorner(pass.clip.Unclip(Rectf()));
     return scrollPosition;
 }
 
@@ -148,7 +153,8 @@ void EndScrollArea() {
     ScrollViewState* const area = InnermostScrollArea();
     pass.scrollAreas.pop_back();
     pass.clip.Pop();
-    if (!area || pass.event.GetType() != kScrollEvent || !pass.IsUnderPointer(area->position)) return;
+    const bool isWheel = pass.event.GetType() == kScrollEvent;
+    if (!area || !area->canScroll || !isWheel || !pass.IsUnderPointer(area->position)) return;
 
     // Most wheels only turn one way, and so do most areas.
     const Vector2f turn = pass.event.delta;
@@ -165,7 +171,8 @@ ScrollViewState* InnermostScrollArea() {
 }
 
 void ScrollTo(const Rectf& target) {
-    if (ScrollViewState* const area = InnermostScrollArea()) area->ScrollTo(target);
+    const GUIPass& pass = GetGUIPass();
+    if (!pass.scrollAreas.empty()) ScrollViewState::ShowInAll(pass.scrollAreas.back(), pass.clip.Unclip(target));
 }
 
 } // namespace GUI

@@ -68,16 +68,17 @@ Rectf GUIStyle::WithFixedSize(Rectf rect) const {
     return rect;
 }
 
-/// Null when the style shows no text.
+/// In a rectangle with its padding. Null when the style shows no text.
 const TextMeshGenerator2* GUIStyle::LayOutText(const Rectf& rect, const GUIControlContent& content) const {
+    if (!wordWrap) return LayOutText(0, content);
+    const Vector2f room = GetSize(padding.Remove(rect));
+    const bool isBesideImage = imagePosition == ImagePosition::ImageLeft;
+    return LayOutText(room.x - (isBesideImage ? FitImage(GetImageSize(content.image), {}, room).x : 0), content);
+}
+
+const TextMeshGenerator2* GUIStyle::LayOutText(float wrapWidth, const GUIControlContent& content) const {
     const Font* const found = imagePosition == ImagePosition::ImageOnly ? nullptr : FindFont();
     if (!found) return nullptr;
-    float wrapWidth = 0;
-    if (wordWrap) {
-        const Vector2f room = GetSize(padding.Remove(rect));
-        wrapWidth = room.x;
-        if (imagePosition == ImagePosition::ImageLeft) wrapWidth -= FitImage(GetImageSize(content.image), {}, room).x;
-    }
     return &GetGUIState().texts.Get(content.text, *found,
                                     {.alignment = GetAlignmentFactors(alignment),
                                      .wrapWidth = wrapWidth,
@@ -106,20 +107,58 @@ Vector2f GUIStyle::FitImage(Vector2f imageSize, Vector2f textSize, Vector2f room
 
 Vector2f GUIStyle::CalcSize(const GUIControlContent& content) const {
     if (fixedWidth != 0 && fixedHeight != 0) return GetFixedSize();
-    const TextMeshGenerator2* const text = content.text.empty() ? nullptr : LayOutText({}, content);
+    const TextMeshGenerator2* const text = content.text.empty() ? nullptr : LayOutText(0, content);
     Vector2f size = CombineSizes(text ? text->GetSize() : Vector2f(), GetImageSize(content.image));
     if (content.IsEmpty() && imagePosition != ImagePosition::ImageOnly) size.y = GetLineHeight();
     return GetSize(WithFixedSize(padding.Add(MakeRect({}, size))));
 }
 
+float GUIStyle::CalcHeight(const GUIControlContent& content, float width) const {
+    if (!wordWrap || fixedHeight != 0 || content.text.empty()) return CalcSize(content).y;
+    constexpr float kAnyHeight = 1e6f;
+    const Rectf rect = WithFixedSize({0, 0, width, kAnyHeight}), room = padding.Remove(rect);
+    const TextMeshGenerator2* const text = LayOutText(rect, content);
+    const Vector2f textSize = text ? text->GetSize() : Vector2f();
+    const Vector2f imageSize = FitImage(GetImageSize(content.image), {}, GetSize(room));
+    return CombineSizes(textSize, imageSize).y + static_cast<float>(padding.GetVertical());
+}
+
+GUIStyle::ContentPlace GUIStyle::PlaceContent(const Rectf& rect, const GUIControlContent& content,
+                                              const TextMeshGenerator2* text) const {
+    const Rectf room = padding.Remove(rect);
+    const Vector2f textSize = text ? text->GetSize() : Vector2f();
+    const Vector2f imageSize = FitImage(GetImageSize(content.image), textSize, GetSize(room));
+    const Vector2f size = CombineSizes(textSize, imageSize);
+    const Vector2f spare = GetSize(room) - size, share = GetAlignmentFactors(alignment);
+    const Vector2f corner =
+        RoundToPixel(GetCorner(room) + Vector2f{spare.x * share.x, spare.y * share.y} + contentOffset);
+    Vector2f imageCorner = corner + (size - imageSize) / 2, textCorner = corner + (size - textSize) / 2;
+    if (imageSize.x > 0 && imagePosition == ImagePosition::ImageLeft) {
+        imageCorner.x = corner.x;
+        textCorner.x = corner.x + imageSize.x + 1;
+    } else if (imagePosition == ImagePosition::ImageAbove) {
+        imageCorner.y = corner.y;
+        textCorner.y = corner.y + imageSize.y;
+    }
+    return {MakeRect(imageCorner, imageSize), MakeRect(textCorner, textSize), spare};
+}
+
+/// Where the lines of a text stand that a cursor moves in, but for the offset of all content.
+Rectf GUIStyle::PlaceText(const Rectf& rect, const GUIControlContent& content, const TextMeshGenerator2& text) const {
+    if (!content.image) return padding.Remove(rect);
+    return Moved(PlaceContent(rect, content, &text).text, -contentOffset);
+}
+
 Vector2f GUIStyle::GetCursorPixelPosition(const Rectf& position, const GUIControlContent& content, int index) const {
     const TextMeshGenerator2* const text = LayOutText(position, content);
-    return text ? text->GetCursorPosition(padding.Remove(position), index) + contentOffset + clipOffset : Vector2f();
+    if (!text) return {};
+    return text->GetCursorPosition(PlaceText(position, content, *text), index) + contentOffset + clipOffset;
 }
 
 int GUIStyle::GetCursorStringIndex(const Rectf& position, const GUIControlContent& content, Vector2f point) const {
     const TextMeshGenerator2* const text = LayOutText(position, content);
-    return text ? text->GetCursorIndex(padding.Remove(position), point - contentOffset - clipOffset) : 0;
+    if (!text) return 0;
+    return text->GetCursorIndex(PlaceText(position, content, *text), point - contentOffset - clipOffset);
 }
 
 // Drawing
@@ -190,7 +229,12 @@ void GUIStyle::DrawBackground(const Rectf& rect, const GUIStyleStateRecord& stat
 
 Rectf GUIStyle::GetContentClip(const Rectf& rect) const {
     if (clipping == ContentClipping::Overflow) return GUIPainter::kEverywhere;
-    return Moved(padding.Remove(rect), contentOffset + clipOffset);
+    Rectf clip = Moved(padding.Remove(rect), contentOffset + clipOffset);
+    if (!wordWrap) { // a line that is higher than its room reaches into the padding
+        clip.y = rect.y;
+        clip.height = rect.height;
+    }
+    return clip;
 }
 
 void GUIStyle::DrawContent(const Rectf& rect, const GUIControlContent& content,
@@ -198,29 +242,15 @@ void GUIStyle::DrawContent(const Rectf& rect, const GUIControlContent& content,
     GUIPainter& painter = GetGUIState().painter;
     if (content.IsEmpty() || !painter.IsVisible(GetContentClip(rect))) return;
 
-    const Rectf room = padding.Remove(rect);
     const TextMeshGenerator2* const text = content.text.empty() ? nullptr : LayOutText(rect, content);
-    const Vector2f textSize = text ? text->GetSize() : Vector2f();
-    const Vector2f imageSize = FitImage(GetImageSize(content.image), textSize, GetSize(room));
-    const Vector2f size = CombineSizes(textSize, imageSize);
-    if (size.x <= 0) return;
+    const ContentPlace place = PlaceContent(rect, content, text);
+    if (place.text.width <= 0 && place.image.width <= 0) return;
 
-    const Vector2f spare = GetSize(room) - size, share = GetAlignmentFactors(alignment);
-    const Vector2f corner =
-        RoundToPixel(GetCorner(room) + Vector2f{spare.x * share.x, spare.y * share.y} + contentOffset);
-    Vector2f imageCorner = corner + (size - imageSize) / 2, textCorner = corner + (size - textSize) / 2;
-    if (imageSize.x > 0 && imagePosition == ImagePosition::ImageLeft) {
-        imageCorner.x = corner.x;
-        textCorner.x = corner.x + imageSize.x + 1;
-    } else if (imagePosition == ImagePosition::ImageAbove) {
-        imageCorner.y = corner.y;
-        textCorner.y = corner.y + imageSize.y;
-    }
-
-    const ContentClipScope clip(spare.x < 0 || spare.y < 0 ? GetContentClip(rect) : GUIPainter::kEverywhere);
+    const bool isCut = place.spare.x < 0 || place.spare.y < 0;
+    const ContentClipScope clip(isCut ? GetContentClip(rect) : GUIPainter::kEverywhere);
     const ColorRGBAf tint = GetGUIPass().look.GetContentTint();
-    if (text) painter.DrawText(MakeRect(textCorner, textSize), *text, state.textColor * tint);
-    if (imageSize.x > 0) painter.DrawPicture(MakeRect(imageCorner, imageSize), *content.image, {}, tint);
+    if (text) painter.DrawText(place.text, *text, state.textColor * tint);
+    if (place.image.width > 0) painter.DrawPicture(place.image, *content.image, {}, tint);
 }
 
 void GUIStyle::DrawSelection(const Rectf& rect, const GUIControlContent& content, int first, int last) const {

@@ -90,8 +90,10 @@ struct GUIStyle {
                                int last, bool isComposition = false) const;
     void DrawCursor(const Rectf& position, const GUIControlContent& content, int index) const;
 
-    /// With the padding.
+    /// With the padding, and without wrapping.
     Vector2f CalcSize(const GUIControlContent& content) const;
+    /// The same for a text that wraps in a control of that width.
+    float CalcHeight(const GUIControlContent& content, float width) const;
     float GetLineHeight() const;
     /// The upper left corner of a character, and the character that is nearest to a point.
     Vector2f GetCursorPixelPosition(const Rectf& position, const GUIControlContent& content, int index) const;
@@ -101,10 +103,19 @@ struct GUIStyle {
     std::string ToString() const { return "GUIStyle '" + name + "'"; }
 
 private:
+    struct ContentPlace {
+        Rectf image, text;
+        Vector2f spare; ///< what both leave of the room; negative when there is too little
+    };
+    ContentPlace PlaceContent(const Rectf& rect, const GUIControlContent& content,
+                              const TextMeshGenerator2* text) const;
+    Rectf PlaceText(const Rectf& rect, const GUIControlContent& content, const TextMeshGenerator2& text) const;
+
     Font* FindFont() const;
     Rectf WithFixedSize(Rectf rect) const;
     const GUIStyleStateRecord& ChooseState(GUIControlFlags flags) const;
     const TextMeshGenerator2* LayOutText(const Rectf& rect, const GUIControlContent& content) const;
+    const TextMeshGenerator2* LayOutText(float wrapWidth, const GUIControlContent& content) const;
     Vector2f CombineSizes(Vector2f textSize, Vector2f imageSize) const;
     Vector2f FitImage(Vector2f imageSize, Vector2f textSize, Vector2f room) const;
 

@@ -52,16 +52,10 @@ bool HandleEvent(TextEditingState& editor, const Event& event) {
             GUIUtility::SetTextFieldInput(true);
             editor.RenderWithCursor();
         } else
-            editor.style->Draw(editor.position, editor.GetShownText(), editor.controlID);
+            editor.style->Draw(editor.position, editor.GetShownContent(), editor.controlID);
         return false;
     default: return false;
     }
-}
-
-bool RunField(const Rectf& position, std::string& text, const TextFieldOptions& options, const GUIStyle& style) {
-    constexpr int kHint = ControlHint("TextField");
-    return TextFieldCore(position, GUIUtility::GetControlID(kHint, FocusType::Keyboard, position), text, options,
-                         style);
 }
 
 } // namespace
@@ -90,16 +84,22 @@ bool TextFieldCore(const Rectf& position, int controlID, std::string& text, cons
     return true;
 }
 
+bool TextField(const Rectf& position, std::string& text, const TextFieldOptions& options, const GUIStyle& style) {
+    constexpr int kHint = ControlHint("TextField");
+    return TextFieldCore(position, GUIUtility::GetControlID(kHint, FocusType::Keyboard, position), text, options,
+                         style);
+}
+
 bool TextField(const Rectf& position, std::string& text, int maxLength, const GUIStyle& style) {
-    return RunField(position, text, {.maxLength = maxLength}, style);
+    return TextField(position, text, {.maxLength = maxLength}, style);
 }
 
 bool MultilineField(const Rectf& position, std::string& text, int maxLength, const GUIStyle& style) {
-    return RunField(position, text, {.multiline = true, .maxLength = maxLength}, style);
+    return TextField(position, text, {.multiline = true, .maxLength = maxLength}, style);
 }
 
 bool MaskedTextField(const Rectf& position, std::string& text, char32_t mask, int maxLength, const GUIStyle& style) {
-    return RunField(position, text, {.maxLength = maxLength, .mask = mask}, style);
+    return TextField(position, text, {.maxLength = maxLength, .mask = mask}, style);
 }
 
 } // namespace GUI

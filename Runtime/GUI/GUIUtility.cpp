@@ -28,7 +28,8 @@ int GetControlID(int hint, FocusType focus, const Rectf& position) {
     state.focus.NameControl({controlID, pass.window ? pass.window->id : GUI::kNoWindow, pass.scriptID});
     if (pass.event.type == kKeyDownEvent && pass.look.isEnabled && focus == FocusType::Keyboard) {
         const bool canScroll = position != Rectf() && !pass.scrollAreas.empty();
-        state.focus.VisitControl({controlID, pass.scriptID, position, canScroll ? pass.scrollAreas.back() : 0});
+        state.focus.VisitControl(
+            {controlID, pass.scriptID, pass.clip.Unclip(position), canScroll ? pass.scrollAreas.back() : 0});
     }
     return controlID;
 }

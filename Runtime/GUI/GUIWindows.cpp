@@ -68,11 +68,12 @@ void GUIWindowRegistry::MoveToEnd(int id, bool toFront) {
 
 GUIWindowRecord* GUIWindowRegistry::ChooseReceiver(const InputEvent& event) {
     const bool isKey = event.type == kKeyDownEvent || event.type == kKeyUpEvent;
-    if (isKey || (event.type != kMouseDownEvent && GUIUtility::GetHotControl() != 0)) return Find(focusedID);
+    if (isKey) return Find(focusedID);
+    if (event.type != kMouseDownEvent && GUIUtility::GetHotControl() != 0) return Find(m_PressedID);
 
     GUIWindowRecord* const window = FindAt(event.mousePosition);
     if (event.type == kMouseDownEvent) {
-        focusedID = window ? window->id : GUI::kNoWindow;
+        focusedID = m_PressedID = window ? window->id : GUI::kNoWindow;
         if (window) MoveToEnd(focusedID, true);
     }
     return window;
@@ -117,6 +118,7 @@ void GUI::WindowDragArea(const Rectf& position) {
 
     if (type == kMouseDownEvent && hotControl == 0 && Contains(position, pass.event.mousePosition)) {
         GUIUtility::SetHotControl(controlID);
+        GetGUIState().focus.KeepControl();
         GUIUtility::GetStateObject<WindowDragState>(controlID).grip =
             pointer - ProjectPoint(window.matrix, GetCorner(window.rect));
     } else if (type == kMouseDragEvent && hotControl == controlID) {

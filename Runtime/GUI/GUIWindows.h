@@ -53,4 +53,5 @@ public:
 
 private:
     std::vector<std::unique_ptr<GUIWindowRecord>> m_Windows;
+    int m_PressedID = GUI::kNoWindow; // gets the drags and the release too, whichever has the focus by then
 };

@@ -59,7 +59,5 @@ bool KeyboardFocus::IsInThisPass() const {
 
 void KeyboardFocus::ScrollToControl() const {
     const auto control = std::ranges::find(m_Visited, m_Control, &Visited::controlID);
-    if (control == m_Visited.end()) return;
-    if (auto* const area = GUIUtility::QueryStateObject<ScrollViewState>(control->scrollAreaID))
-        area->ScrollTo(control->position);
+    if (control != m_Visited.end()) ScrollViewState::ShowInAll(control->scrollAreaID, control->position);
 }

@@ -18,7 +18,7 @@ public:
     struct Visited {
         int controlID;
         int scriptID;
-        Rectf position;
+        Rectf position;   ///< as GUIClip::Unclip counts
         int scrollAreaID; ///< 0 for none
     };
 
@@ -30,6 +30,10 @@ public:
     /// The state objects of both controls hear of it.
     void SetControl(int controlID);
 
+    /// For a press that only moves what is on the screen: the control has the keys afterwards, too.
+    void KeepControl() { m_IsControlKept = true; }
+    bool IsControlKept() const { return m_IsControlKept; }
+
     void SetNextControlName(std::string_view name) { m_NextName = name; }
     /// For each control that is called: it takes the name that waits.
     void NameControl(const NamedControlRecord& control) {
@@ -38,7 +42,10 @@ public:
     const NamedControlRecord* FindNamedControl(std::string_view name) const;
     std::string_view GetControlName() const;
 
-    void BeginEvent() { m_Visited.clear(); }
+    void BeginEvent() {
+        m_Visited.clear();
+        m_IsControlKept = false;
+    }
     void BeginPass() { m_FirstOfPass = m_Visited.size(); }
     /// For each enabled control that a key press reaches and Tab leads to.
     void VisitControl(const Visited& control) { m_Visited.push_back(control); }
@@ -49,7 +56,7 @@ public:
     /// Among the controls of this pass. False when it stays.
     bool Move(int fromID, bool forward, bool mayLeaveScript);
     bool IsInThisPass() const;
-    /// Has the scroll area around the control show it.
+    /// Has the scroll areas around the control show it.
     void ScrollToControl() const;
 
 private:
@@ -57,6 +64,7 @@ private:
     bool MoveWithin(size_t first, int fromID, bool forward, bool wraps);
 
     int m_Control = 0;
+    bool m_IsControlKept = false; // in this event
     std::string m_NextName;
     std::map<std::string, NamedControlRecord, std::less<>> m_NamedControls;
     std::vector<Visited> m_Visited; // by this event

@@ -45,6 +45,7 @@ void LayoutTree::Begin(bool isLayoutEvent) {
     if (!isLayoutEvent) return;
     m_Entries.assign(1, {LayoutEntry::kColumn, GUIStyle::GetNone()});
     m_OpenGroups.assign(1, 0);
+    m_WrappedCount = 0;
 }
 
 void LayoutTree::FitRootToWindow(const GUIStyle& style, bool hasStyle, Vector2f size) {
@@ -56,6 +57,25 @@ void LayoutTree::Add(const LayoutEntry& entry) {
     if (entry.IsGroup()) m_OpenGroups.push_back(m_Entries.size());
     m_Entries.push_back(entry);
     m_Entries.back().end = m_Entries.size();
+}
+
+void LayoutTree::AddWrapped(const LayoutEntry& entry, const GUIControlContent& content, const GUIStyle& style) {
+    Add(entry);
+    if (entry.hasSizeOption[1]) return;
+    if (m_WrappedTexts.size() == m_WrappedCount) m_WrappedTexts.emplace_back();
+    WrappedText& text = m_WrappedTexts[m_WrappedCount++];
+    text.entry = m_Entries.size() - 1;
+    text.style = style;
+    text.text = content.text;
+    text.image = const_cast<Texture*>(content.image);
+}
+
+void LayoutTree::FitWrappedTexts(size_t first, size_t end) {
+    for (const WrappedText& text : std::span(m_WrappedTexts).first(m_WrappedCount)) {
+        if (text.entry < first || text.entry >= end) continue;
+        LayoutEntry& entry = m_Entries[text.entry];
+        entry.spans[1].min = entry.spans[1].max = text.style.CalcHeight({text.text, text.image}, entry.rect.width);
+    }
 }
 
 void LayoutTree::CloseGroup() {
@@ -72,6 +92,7 @@ void LayoutTree::Arrange() {
         const bool isArea = root.kind == LayoutEntry::kArea;
         if (index > 0 && !isArea) continue;
         for (const size_t axis : {0, 1}) {
+            if (axis == 1) FitWrappedTexts(index, root.end);
             const float given = root.spans[axis].max;
             Measure(index, axis);
             Place(index, axis, root.rect.*kAxes[axis].start,
@@ -96,8 +117,10 @@ void LayoutTree::Measure(size_t index, size_t axis) {
 
     const bool isInLine = axis == group.GetAxis();
     std::optional<OuterMargins> outer;
+    std::optional<int> first; // also of a space, which has no margin
     ForEachChild(index, [&](size_t childIndex, const LayoutEntry& child) {
         if (child.IsGroup()) Measure(childIndex, axis);
+        if (!first) first = child.margin.*sides.before;
         const LayoutEntry::Limits& limits = child.spans[axis];
         const int before = child.margin.*sides.before, after = child.margin.*sides.after;
         const bool isSpace = child.kind == LayoutEntry::kSpace;
@@ -114,7 +137,8 @@ void LayoutTree::Measure(size_t index, size_t axis) {
             outer = {std::min(outer ? outer->before : before, before), std::min(outer ? outer->after : after, after)};
         }
     });
-    const auto [before, after] = outer.value_or(OuterMargins());
+    auto [before, after] = outer.value_or(OuterMargins());
+    if (isInLine) before = first.value_or(0);
     const float surplus = isInLine ? group.spacing : static_cast<float>(before + after);
     children.min -= surplus;
     children.max -= surplus;

@@ -3,14 +3,11 @@
 // how small and how large it can be, then it shares out the room that it gets.
 #pragma once
 
-#include "Runtime/GUI/RectInsets.h"
-#include "Runtime/Math/Vector2f.h"
+#include "Runtime/GUI/GUIStyle.h"
 
 #include <array>
 #include <initializer_list>
 #include <vector>
-
-struct GUIStyle;
 
 enum class LayoutOptionKind {
     FixedWidth,
@@ -62,6 +59,14 @@ struct LayoutEntry {
     size_t GetAxis() const { return kind == kRow ? 0 : 1; }
 };
 
+/// The height of a text that wraps follows from its width, which is known only when the tree is being arranged.
+struct WrappedText {
+    size_t entry;
+    GUIStyle style;
+    std::string text;
+    Ref<Texture> image;
+};
+
 class LayoutTree {
 public:
     /// Starts a pass: a new tree for the layout event, else the places of the last one from the start.
@@ -71,6 +76,8 @@ public:
 
     /// To the innermost open group. A group stays open until it is closed.
     void Add(const LayoutEntry& entry);
+    /// That is as high as its text becomes, unless an option says otherwise.
+    void AddWrapped(const LayoutEntry& entry, const GUIControlContent& content, const GUIStyle& style);
     void CloseGroup();
     size_t GetOpenAxis() const { return m_Entries[m_OpenGroups.back()].GetAxis(); }
 
@@ -89,7 +96,11 @@ private:
     void PlaceInLine(size_t group, size_t axis, float start, float length);
     void PlaceAcross(size_t group, size_t axis, float start, float length);
 
+    void FitWrappedTexts(size_t first, size_t end);
+
     std::vector<LayoutEntry> m_Entries;
+    std::vector<WrappedText> m_WrappedTexts; // those behind m_WrappedCount only lend their memory
+    size_t m_WrappedCount = 0;
     std::vector<size_t> m_OpenGroups;
     size_t m_Next = 0;
 };

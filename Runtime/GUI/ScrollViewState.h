@@ -9,12 +9,26 @@ struct ScrollViewState : GUIControlState {
     Rectf visibleRect; ///< the part of the content that shows while it isn't scrolled
     Vector2f scrollPosition;
     bool apply = false; ///< the area is to take this scroll position in place of its caller's
+    bool canScroll = false;
+    Vector2f origin; ///< that of the content, as GUIClip::Unclip counts
+    int outerID = 0; ///< the area around it, 0 for none
 
-    /// Scrolls as little as brings a part of the content into sight.
-    void ScrollTo(const Rectf& target) {
+    /// Scrolls an area and those around it as little as brings a place on the screen into sight.
+    static void ShowInAll(int areaID, Rectf place) {
+        while (auto* const area = GUIUtility::QueryStateObject<ScrollViewState>(areaID)) {
+            place = Moved(place, area->Show(Moved(place, -area->origin)));
+            areaID = area->outerID;
+        }
+    }
+
+private:
+    /// A part of the content. Answers with the way that it moves.
+    Vector2f Show(const Rectf& target) {
         const Rectf visible = Moved(visibleRect, scrollPosition);
-        scrollPosition.x += std::max(target.MaxX() - visible.MaxX(), 0.0f) - std::max(visible.x - target.x, 0.0f);
-        scrollPosition.y += std::max(target.MaxY() - visible.MaxY(), 0.0f) - std::max(visible.y - target.y, 0.0f);
+        const Vector2f way = {std::max(visible.x - target.x, 0.0f) - std::max(target.MaxX() - visible.MaxX(), 0.0f),
+                              std::max(visible.y - target.y, 0.0f) - std::max(target.MaxY() - visible.MaxY(), 0.0f)};
+        scrollPosition -= way;
         apply = true;
+        return way;
     }
 };

@@ -126,7 +126,10 @@ bool TextEditingState::Execute(TextEditCommand command) {
     case DeleteBack: return DeleteUpTo(cursorIndex - 1);
     case DeleteSpanAhead: return DeleteUpTo(SpanEndAfter(cursorIndex));
     case DeleteSpanBack: return DeleteUpTo(SpanStartBefore(cursorIndex));
-    case CutToBuffer: CopySelection(); return DeleteSelection();
+    case CutToBuffer:
+        if (options.mask) return false; // it couldn't be pasted back
+        CopySelection();
+        return DeleteSelection();
     case CopyToBuffer: CopySelection(); return false;
     case PasteFromBuffer: return Paste();
     default: ReportWarning("Unimplemented: " + std::to_string(static_cast<int>(command))); return false;
@@ -214,10 +217,15 @@ bool TextEditingState::DeleteUpTo(int index) {
 }
 
 void TextEditingState::ReplaceSelection(std::u32string_view replacement) {
+    std::u32string allowed(replacement);
+    std::erase_if(allowed, [&](char32_t character) { return options.refused.find(character) != options.refused.npos; });
+    if (allowed.empty() && !replacement.empty()) return;
+
     DeleteSelection();
-    if (options.maxLength >= 0) replacement = replacement.substr(0, std::max(options.maxLength - GetLength(), 0));
-    text.insert(cursorIndex, replacement);
-    MoveTo(cursorIndex + static_cast<int>(replacement.size()));
+    if (const int room = options.maxLength - GetLength(); options.maxLength >= 0 && std::ssize(allowed) > room)
+        allowed.resize(std::max(room, 0));
+    text.insert(cursorIndex, allowed);
+    MoveTo(cursorIndex + static_cast<int>(allowed.size()));
     altCursorIndex = kNoAltCursor;
 }
 
@@ -299,38 +307,41 @@ bool TextEditingState::IsOverSelection(Vector2f point) const {
 
 // Places in the text
 
+/// A secret is one word: where it has blanks is a part of it.
+int TextEditingState::GetClass(int index) const { return options.mask ? kWordChar : ClassifyChar(text[index]); }
+
 int TextEditingState::LetterWordEndAfter(int index) const {
-    while (index < GetLength() && ClassifyChar(text[index]) != kWordChar) ++index;
+    while (index < GetLength() && GetClass(index) != kWordChar) ++index;
     return index < GetLength() ? ClassRunEnd(index) : index;
 }
 
 int TextEditingState::LetterWordStartBefore(int index) const {
-    while (index > 0 && ClassifyChar(text[index - 1]) != kWordChar) --index;
+    while (index > 0 && GetClass(index - 1) != kWordChar) --index;
     return index > 0 ? ClassRunStart(index - 1) : 0;
 }
 
 int TextEditingState::SpanEndAfter(int index) const {
-    if (index == GetLength()) return index;
+    if (index == GetLength() || options.mask) return GetLength();
     if (text[index] == '\t' || text[index] == '\n') return index + 1;
-    if (ClassifyChar(text[index]) != kSpaceChar) index = ClassRunEnd(index);
+    if (GetClass(index) != kSpaceChar) index = ClassRunEnd(index);
     return index < GetLength() && text[index] == ' ' ? ClassRunEnd(index) : index;
 }
 
 int TextEditingState::SpanStartBefore(int index) const {
-    if (index == 0) return 0;
+    if (index == 0 || options.mask) return 0;
     for (--index; index > 0 && text[index] == ' ';) --index;
-    return ClassifyChar(text[index]) == kSpaceChar ? index : ClassRunStart(index);
+    return GetClass(index) == kSpaceChar ? index : ClassRunStart(index);
 }
 
 /// Of the characters of one class around an index. Behind the text, its last character counts.
 int TextEditingState::ClassRunStart(int index) const {
     index = std::max(std::min(index, GetLength() - 1), 0);
-    while (index > 0 && ClassifyChar(text[index - 1]) == ClassifyChar(text[index])) --index;
+    while (index > 0 && GetClass(index - 1) == GetClass(index)) --index;
     return index;
 }
 
 int TextEditingState::ClassRunEnd(int index) const {
-    while (index + 1 < GetLength() && ClassifyChar(text[index + 1]) == ClassifyChar(text[index])) ++index;
+    while (index + 1 < GetLength() && GetClass(index + 1) == GetClass(index)) ++index;
     return std::min(index + 1, GetLength());
 }
 
@@ -344,18 +355,18 @@ int TextEditingState::LineEndOf(int index) const {
 
 // Places on the screen
 
-std::string_view TextEditingState::GetShownText() const {
+GUIControlContent TextEditingState::GetShownContent() const {
     EncodeUTF8(options.mask ? m_Masks.assign(text.size(), options.mask) : text, m_ShownText);
-    return m_ShownText;
+    return {m_ShownText, options.image};
 }
 
 Vector2f TextEditingState::GetPixelOf(int index) const {
-    return style->GetCursorPixelPosition(position, GetShownText(), index);
+    return style->GetCursorPixelPosition(position, GetShownContent(), index);
 }
 
 int TextEditingState::GetIndexAt(Vector2f point) const {
     if (!options.multiline) point.y = GetPixelOf(0).y; // the field is higher than its line
-    return style->GetCursorStringIndex(position, GetShownText(), point);
+    return style->GetCursorStringIndex(position, GetShownContent(), point);
 }
 
 int TextEditingState::VisualLineStartOf(int index) const { return GetIndexAt({-kFarAway, GetPixelOf(index).y}); }
@@ -373,7 +384,8 @@ void TextEditingState::ScrollToCursor() {
     const Rectf room = style->padding.Remove(position);
     const Vector2f cursorSize = {1, style->GetLineHeight()};
     const Vector2f cursor = GetPixelOf(cursorIndex) - GetCorner(room);
-    const Vector2f textSize = {style->wordWrap ? 0 : style->CalcSize(GetShownText()).x - style->padding.GetHorizontal(),
+    const Vector2f textSize = {style->wordWrap ? 0
+                                               : style->CalcSize(GetShownContent()).x - style->padding.GetHorizontal(),
                                options.multiline ? GetPixelOf(GetLength()).y - GetPixelOf(0).y + cursorSize.y : 0};
     for (const GUIAxis& axis : {kHorizontalAxis, kVerticalAxis}) {
         const auto along = axis.component;
@@ -403,7 +415,8 @@ void TextEditingState::RenderWithCursor() {
     m_ScrolledStyle = *style;
     m_ScrolledStyle.contentOffset -= scrollOffset;
     m_ScrolledStyle.clipOffset += scrollOffset;
-    m_ScrolledStyle.DrawWithTextSelection(position, GetShownText(), controlID, selectIndex, cursorIndex, isComposing);
-    if (altCursorIndex != kNoAltCursor) m_ScrolledStyle.DrawCursor(position, GetShownText(), altCursorIndex);
+    m_ScrolledStyle.DrawWithTextSelection(position, GetShownContent(), controlID, selectIndex, cursorIndex,
+                                          isComposing);
+    if (altCursorIndex != kNoAltCursor) m_ScrolledStyle.DrawCursor(position, GetShownContent(), altCursorIndex);
     Restore();
 }

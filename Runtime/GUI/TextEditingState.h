@@ -2,9 +2,7 @@
 // them. The field fills in the text and its own look at each call. Indices count characters, not bytes.
 #pragma once
 
-#include "Runtime/GUI/Event.h"
-#include "Runtime/GUI/GUIStyle.h"
-#include "Runtime/GUI/GUIUtility.h"
+#include "Runtime/GUI/GUI.h"
 
 /// A word is made of letters and digits. A span is a run of those, or of symbols, with the blanks behind it. A line or
 /// paragraph ends at a line feed, a visual line also where it is wrapped. "Extend" moves the cursor and leaves the
@@ -53,13 +51,6 @@ enum class TextEditCommand {
     DropSelection,
 };
 
-/// What a field lets the user type, and how it shows that.
-struct TextFieldOptions {
-    bool multiline = false;
-    int maxLength = -1; ///< negative for any
-    char32_t mask = 0;  ///< unless 0, it shows in place of each character, and nothing can be copied
-};
-
 class TextEditingState : public GUIControlState {
 public:
     /// What a drag selects.
@@ -95,7 +86,7 @@ public:
     std::u32string_view SelectedText() const;
     static bool CanPaste() { return !GUIUtility::GetSystemCopyBuffer().empty(); }
     bool DeleteSelection();
-    /// By as much of a text as the options allow.
+    /// By as much of a text as the options allow. One of refused characters alone changes nothing.
     void ReplaceSelection(std::u32string_view replacement);
     void InsertChar(char32_t character) { ReplaceSelection({&character, 1}); }
 
@@ -113,7 +104,7 @@ public:
     void MoveSelectionToAltCursor();
 
     /// As the user sees it. Valid until the next call.
-    std::string_view GetShownText() const;
+    GUIControlContent GetShownContent() const;
     /// Draws the field in the repaint event, scrolled so that the cursor is in sight.
     void RenderWithCursor();
 
@@ -130,6 +121,7 @@ private:
     bool Paste();
 
     // In the text.
+    int GetClass(int index) const;
     int LetterWordEndAfter(int index) const;
     int LetterWordStartBefore(int index) const;
     int SpanEndAfter(int index) const;

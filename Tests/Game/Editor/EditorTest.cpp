@@ -269,6 +269,23 @@ TEST_F(Editor, TheLastOfAThousandLevelsCanBeOpenedAndNoneIsReplacedUnasked) {
     EXPECT_TRUE(GameState::EditToolA);
 }
 
+TEST_F(Editor, ANameIsTypedWhileItsWindowIsMovedAndTakesNoForbiddenLetter) {
+    DrawGround();
+    Click(Tool::Save);
+    Send(TextEvent{"Hls"});
+    RunFrames();
+    Key(kKeyLeft);
+    Key(kKeyLeft);
+    for (const TouchPhase phase : {kTouchBegan, kTouchMoved, kTouchEnded}) { // by its title
+        phase == kTouchBegan ? Touch(phase, 512, 200) : Touch(phase, 600, 150);
+        RunFrames();
+    }
+    Send(TextEvent{"/il"});
+    Key(kKeyReturn);
+    ASSERT_TRUE(RideUntil([] { return !GameState::IsPictureBeingTaken(); }, 10'000));
+    EXPECT_EQ(ReadOwn("Hills").Points, GameState::GroundPoints);
+}
+
 TEST_F(Editor, AChangedTrackHasNoTimeYetAndNoneTakesItFromTheGames) {
     for (const char* level : {"01 Green Hills", "Hills"}) GameState::BestTimes.Offer(level, 9);
     Open(LevelStore::kBuiltIn, 0);

@@ -123,6 +123,15 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     Share();
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("name taken")));
 
+    m_Server.Serve("/upload", m_Server.HoldBack("ok", 0));
+    Click(Tool::Upload);
+    Click(Tool::Save);
+    m_Server.Release();
+    Settle();
+    EXPECT_FALSE(GameState::ShowUploadPanel) << "The window that is open stays the only one";
+    Key(kKeyEscape);
+    EXPECT_TRUE(GameState::ShowUploadPanel);
+
     PlayAs("Ben");
     OpenOnlineList();
     EXPECT_THAT(GameState::LevelNamesB, ElementsAre("Ups & Downs"));

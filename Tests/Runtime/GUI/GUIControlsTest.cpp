@@ -123,6 +123,23 @@ TEST_F(GUIControls, ScrollAreasMoveTheirControls) {
     EXPECT_EQ(turnWheel(-1), (Vector2f{70, 0})) << "A row follows the wheel sideways";
 }
 
+TEST_F(GUIControls, AllScrollAreasAroundAPlaceShowItWhateverGroupItStandsIn) {
+    Vector2f outer, inner;
+    std::string text;
+    AddGUI([&] {
+        outer = GUI::BeginScrollArea({0, 0, 200, 100}, outer, {0, 0, 180, 400});
+        inner = GUI::BeginScrollArea({0, 200, 150, 100}, inner, {0, 0, 80, 600});
+        GUI::BeginGroup({0, 500, 80, 100});
+        GUI::TextField({0, 10, 80, 20}, text);
+        GUI::EndGroup();
+        GUI::EndScrollArea();
+        GUI::EndScrollArea();
+    });
+    Keys("tab");
+    EXPECT_EQ(inner, (Vector2f{0, 430}));
+    EXPECT_EQ(outer, (Vector2f{0, 200}));
+}
+
 TEST_F(GUIControls, ThePointerFollowsGroupsAndTheMatrix) {
     Hover(100, 50);
     InRepaint([] {
@@ -170,6 +187,29 @@ TEST_F(GUIControls, AutomaticLayoutSharesTheRoom) {
     RunFrames();
     EXPECT_THAT(places, ElementsAre(Rectf{10, 20, 20, 10}, Rectf{35, 20, 30, 10}, Rectf{14, 100, 46, 20},
                                     Rectf{64, 100, 142, 20}));
+}
+
+TEST_F(GUIControls, AutomaticLayoutGivesWrappedTextsTheirHeight) {
+    GUIStyle wrapped, spaced;
+    wrapped.wordWrap = true;
+    wrapped.padding = {5, 5, 5, 5};
+    spaced.margin = {4, 4, 4, 4};
+    std::vector<Rectf> places;
+    AddGUI([&] {
+        places.clear();
+        GUIAutoLayout::BeginArea({0, 0, 10 + 6 * GUIStyle().CalcSize("0").x, 200});
+        places.push_back(GUIAutoLayout::GetRect(std::string("000 000 000"), wrapped));
+        GUIAutoLayout::BeginRow();
+        GUIAutoLayout::Space(20);
+        places.push_back(GUIAutoLayout::GetRect({}, spaced, {GUIAutoLayout::Width(10)}));
+        GUIAutoLayout::EndGroup();
+        GUIAutoLayout::EndGroup();
+    });
+    RunFrames();
+    const float height = 10 + 3 * wrapped.GetLineHeight();
+    EXPECT_EQ(places[0].height, height);
+    EXPECT_EQ(places[1].x, 20);
+    EXPECT_GE(places[1].y, height);
 }
 
 TEST_F(GUIControls, TextIsMeasuredAndWrappedAtBlanks) {

@@ -144,6 +144,22 @@ TEST_F(GUIPasses, WindowsComeToTheFrontAndAreDragged) {
                                  "10");
 }
 
+TEST_F(GUIPasses, APressEndsInItsWindowWhicheverHasTheFocus) {
+    std::string clicked;
+    const auto controls = [&](int id) {
+        if (GUI::Button({0, 0, 100, 100}, {})) clicked += std::to_string(id);
+    };
+    AddGUI([&] {
+        for (const int id : {0, 1}) {
+            GUI::Window(id, {id * 100.0f, 0, 100, 100}, controls, {});
+            GUI::FocusWindow(id);
+        }
+    });
+    Click(50, 50);
+    Click(150, 50);
+    EXPECT_EQ(clicked, "01");
+}
+
 namespace {
 
 /// A user without a plan, and scripts that go wrong.

@@ -147,8 +147,11 @@ TEST_F(TextFields, ASecretIsNeitherShownNorCopied) {
     EXPECT_EQ(ShareOfDifferentPixels(pictureOf("WWWW"), pictureOf("iäii"), 0), 0);
     EXPECT_GT(ShareOfDifferentPixels(pictureOf("WWWW"), pictureOf("W"), 0), 0);
     GUIUtility::SetSystemCopyBuffer("before");
-    Keys("^a ^c");
+    secret = "open sesame";
+    Keys("^a ^c ^x home ^right");
+    Type("!");
     EXPECT_EQ(GUIUtility::GetSystemCopyBuffer(), "before");
+    EXPECT_EQ(secret, "open sesame!") << "Its blanks are secret, too";
 }
 
 TEST_F(TextFields, ACompositionShowsButIsNoText) {
