@@ -5,9 +5,13 @@
 
 namespace Screen {
 
-// In pixels.
+/// In pixels, as the GUI, touches and cameras count them. In large windows each is a square of several that the window
+/// has, so that a GUI of any size in pixels can be read; `PlayerSettings: {minimumScreenWidth: ...}` says how small the
+/// window may get, and so when that begins.
 inline int GetWidth() { return GetScreenManager().GetWidth(); }
 inline int GetHeight() { return GetScreenManager().GetHeight(); }
+/// The side of such a square: 1, 2 or 3. What reads the picture back, as Texture2D::ReadPixels does, gets all of them.
+inline int GetScale() { return GetScreenManager().GetScale(); }
 
 inline ScreenOrientation GetOrientation() { return GetScreenManager().GetOrientation(); }
 /// The picture turns after this frame.

@@ -30,7 +30,11 @@ DataFolder::DataFolder() {
     static const std::string built = BuildGameData();
     std::set<std::string> files;
     ListFolder(built, files);
-    for (const std::string& file : files) std::filesystem::copy(file, GetPath());
+    for (const std::string& file : files)
+        if (file.ends_with(".2x") || file.ends_with(".3x")) // large, and no test changes them
+            std::filesystem::create_symlink(file, GetPath() / std::filesystem::path(file).filename());
+        else
+            std::filesystem::copy(file, GetPath());
 }
 
 static void Borrow(std::initializer_list<std::string_view> texts, ContentFiles& sources, ContentErrors& errors) {

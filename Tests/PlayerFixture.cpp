@@ -21,7 +21,8 @@ bool PlayerFixture::RunFrames(int count) {
 }
 
 void PlayerFixture::Touch(TouchPhase phase, float x, float y, int finger) {
-    Send(TouchEvent{.touch = finger, .phase = phase, .position = {x, y}});
+    const auto scale = static_cast<float>(GetScreenManager().GetScale());
+    Send(TouchEvent{.touch = finger, .phase = phase, .position = Vector2f{x, y} * scale});
 }
 
 void PlayerFixture::Click(Vector2f pixel) {

@@ -28,7 +28,7 @@ protected:
     /// Runs frames of a thirtieth of a second. False once the game is over.
     bool RunFrames(int count = 1);
 
-    /// A finger on a pixel, counted from the top left.
+    /// A finger on a pixel, counted from the top left as scripts count them.
     void Touch(TouchPhase phase, float x, float y, int finger = 0);
     /// A short one, and the frame in which what it asked for happens.
     void Click(Vector2f pixel);

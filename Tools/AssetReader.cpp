@@ -87,15 +87,17 @@ void AssetReader::FillAsset(ContentNode& root, const std::string& path) {
         m_GameObjects.AddChildren(root, source.text.Find("objects"));
     } else if (path.starts_with("Prefabs/"))
         m_GameObjects.FillPrefab(root, path);
-    else {
-        root.name = GetFileNamePart(path);
-        FillPlainAsset(root, path, source);
-    }
+    else
+        FillPlainAsset(root, path);
 }
 
-/// An asset that is no game object: the objects of an importer, and those that the text adds or changes.
-void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, const ContentSource& source) {
-    const StoredImport& imported = m_Imports.emplace_back(m_Cache.Import(path, source, m_Errors));
+void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, int scale) {
+    root.name = GetFileNamePart(path);
+    const ContentSource& source = m_Content.assets.at(path);
+    ContentErrors tooLarge;
+    const StoredImport& imported =
+        m_Imports.emplace_back(m_Cache.Import(path, source, scale > 1 ? tooLarge : m_Errors, scale));
+    if (!tooLarge.IsEmpty()) return;
     for (const StoredImport::Object& stored : imported.objects) {
         const std::span<const std::byte> bytes = std::as_bytes(std::span(stored.bytes));
         ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, bytes));

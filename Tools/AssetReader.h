@@ -18,6 +18,9 @@ public:
     /// The managers of all global slots whose classes there are.
     void FillGlobalManagers(ContentNode& node);
     void FillAsset(ContentNode& root, const std::string& path);
+    /// An asset that is no game object: the objects of an importer, and those that the text adds or changes. A picture
+    /// or font can be drawn larger than it says; there are no objects when it gets too large.
+    void FillPlainAsset(ContentNode& root, const std::string& path, int scale = 1);
 
     ClassLayouts& GetLayouts() { return m_Layouts; }
     /// Whether a prefab stood in something that was read.
@@ -27,7 +30,6 @@ private:
     void AddManagers(ContentNode& node, const TextNode& text, int firstSlot, int endSlot,
                      std::vector<std::string> otherNames);
     TextNode ListShaders() const;
-    void FillPlainAsset(ContentNode& root, const std::string& path, const ContentSource& source);
     void AddAssetText(ContentNode& node, const NamedItem& item, size_t number);
 
     const ContentFiles& m_Content;

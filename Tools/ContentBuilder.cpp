@@ -4,11 +4,13 @@
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/SerializedFile.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/AssetReader.h"
 #include "Tools/FieldText.h"
 #include "Tools/GameObjectFields.h"
+#include "Tools/Import/Importers.h"
 #include "Tools/LookedUpNames.h"
 #include "Tools/OutputFile.h"
 #include "Tools/StreamedData.h"
@@ -17,6 +19,7 @@ namespace {
 
 struct PlacedAsset : ContentAsset {
     OutputFile* file;
+    bool isNamedByScript = false; ///< or by a skin: if it is a picture, the GUI may show it
 };
 
 /// Decides which file each asset goes to. An asset is read and placed when the first pointer to it is written.
@@ -43,6 +46,8 @@ public:
         m_AssetFile = &AddFile("resources.assets");
         WriteGlobalManagers(mainData);
         WritePlacedAssets();
+        if (DoesGUIGrow())
+            for (int scale = 2; scale <= ScreenManager::kLargestScale; ++scale) WriteLargeForms(scale);
 
         std::vector<DataFile> files;
         for (OutputFile& file : m_Files) {
@@ -79,6 +84,32 @@ private:
         m_AssetFile = &AddFile(std::string(kBuiltinResourcesFile));
         for (const std::string& path : paths) PlaceAsset(path, *m_AssetFile);
         WritePlacedAssets();
+    }
+
+    /// As ScreenManager::SetLeastSize says.
+    bool DoesGUIGrow() const {
+        const TextNode* const settings = m_Content.managers.Find("PlayerSettings");
+        return settings && settings->Find("minimumScreenWidth") && settings->Find("minimumScreenHeight");
+    }
+
+    /// What the GUI shows, drawn larger, into files beside those that hold the ordinary forms.
+    void WriteLargeForms(int scale) {
+        std::map<OutputFile*, OutputFile*> files;
+        for (size_t i = 0; i < m_Assets.size(); ++i) {
+            PlacedAsset& asset = m_Assets[i];
+            const std::string& source = m_Content.assets.at(asset.path).importedFile;
+            const Importer* const importer = source.empty() ? nullptr : FindImporter(source);
+            const bool isFont = asset.root.FindObject("Font");
+            if (!importer || !importer->isScalable || !(isFont || asset.isNamedByScript)) continue;
+            ContentNode form;
+            m_Reader.FillPlainAsset(form, asset.path, scale);
+            if (form.objects.size() != asset.root.objects.size()) continue;
+            for (size_t k = 0; k < form.objects.size(); ++k) form.objects[k].pathID = asset.root.objects[k].pathID;
+            OutputFile*& file = files[asset.file];
+            if (!file) file = &AddFile(SerializedFile::GetLargeFormsPath(asset.file->name, scale));
+            file->assetStarts[form.objects[0].pathID] = asset.path;
+            WriteNode(form, *file);
+        }
     }
 
     /// What nothing uses goes into no file, but its mistakes are found when they are made.
@@ -161,10 +192,12 @@ private:
         std::deque<TextNode> structure;
         if (node.IsGameObject()) AddGameObjectFields(node, structure, m_Errors);
 
+        bool isScript = false;
         const PointerReader readPointer = [&](const TextNode& text, std::string_view kind) {
-            return ReadPointer(text, kind, node, file);
+            return ReadPointer(text, kind, node, file, isScript);
         };
         for (const ContentObject& object : node.objects) {
+            isScript = object.layout->IsA("MonoBehaviour");
             CheckMeaningOfBytesStays(object);
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
@@ -188,7 +221,8 @@ private:
         refuse("AnimationClip", "m_Compressed", "'compressed: true' in the .clip file");
     }
 
-    SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file) {
+    SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file,
+                                  bool isScript) {
         if (!text.file) { // the structure has path IDs, imported objects have the instance IDs of each other
             const int id = ParseInt(text.scalar);
             if (id >= 0) return {.fileID = 0, .pathID = id};
@@ -201,6 +235,7 @@ private:
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);
             if (asset->root.objects.empty()) return {}; // reported already
+            asset->isNamedByScript |= isScript;
             const ContentObject& target = ChooseObject(FollowPath(asset->root, path, steps), path, kind);
             return file.MakePointer(*asset->file, target.pathID);
         } catch (const WrongPath& wrong) {

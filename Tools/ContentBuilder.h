@@ -5,6 +5,7 @@
 //   sharedassets0.assets    what the first level uses, and so on: each asset lies where the lowest level needs it
 //   resources.assets        what only the global managers name: loaded when somebody asks for it
 //   *.streamingResourceImage  beside any of these: its sounds that are streamed from disk
+//   *.2x, *.3x              the same: its pictures and fonts for the GUI, as large windows need them
 //   nuvak default resources all of Builtin, each object under the path ID of the built-in resource with its name
 #pragma once
 

@@ -1,16 +1,25 @@
 #include "Tools/DataFolderWriter.h"
 
+#include "Runtime/Loading/SerializedFile.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 
 #include <cstdio>
 
-static void RemoveOtherLevels(std::span<const DataFile> files, const std::string& folder) {
+static void RemoveOldFiles(std::span<const DataFile> files, const std::string& folder) {
     const auto removeIfOld = [&](const std::string& name) {
         return std::ranges::count(files, name, &DataFile::name) || std::remove(JoinPath(folder, name).c_str()) == 0;
     };
     for (int i = 0; removeIfOld("sharedassets" + std::to_string(i + 1) + ".assets"); ++i)
         removeIfOld("level" + std::to_string(i));
+
+    // Their path IDs would be those of other pictures by now.
+    std::set<std::string> paths;
+    ListFolder(folder, paths);
+    for (const std::string& path : paths)
+        for (int scale = 2; scale <= ScreenManager::kLargestScale; ++scale)
+            if (path.ends_with(SerializedFile::GetLargeFormsPath("", scale))) removeIfOld(GetFileNamePart(path));
 }
 
 bool WriteDataFolder(std::span<const DataFile> files, const std::string& folder) {
@@ -25,6 +34,6 @@ bool WriteDataFolder(std::span<const DataFile> files, const std::string& folder)
     const bool isWritten =
         MakeDirectoryTree(waiting) && std::ranges::all_of(files, write) && std::ranges::all_of(files, moveIn);
     RemovePath(waiting);
-    if (isWritten) RemoveOtherLevels(files, folder);
+    if (isWritten) RemoveOldFiles(files, folder);
     return isWritten;
 }

@@ -77,7 +77,8 @@ LevelPicture::View::~View() {
 }
 
 std::unique_ptr<JpegEncoder> LevelPicture::Take() {
-    const PixelRectangle area = GetCapturedArea();
+    PixelRectangle area = GetCapturedArea();
+    for (int* const length : {&area.x, &area.y, &area.width, &area.height}) *length *= Screen::GetScale();
     const Ref<Texture2D> picture = Texture2D::Create(area.width, area.height, TextureFormat::RGB24, false);
     picture->ReadPixels(area, 0, 0);
     // A pixel is made of four: halving first lets all of them count, so that thin things don't break up.

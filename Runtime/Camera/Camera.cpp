@@ -60,23 +60,33 @@ Matrix4x4f Camera::GetInversePose() const {
 
 Vector3f Camera::GetPosition() const { return GetPose().GetTranslation(); }
 
-Rectf Camera::GetPixelRect() const {
-    const RenderTexture* target = GetTargetTexture();
-    const auto width = static_cast<float>(target ? target->GetDataWidth() : GetScreenManager().GetWidth());
-    const auto height = static_cast<float>(target ? target->GetDataHeight() : GetScreenManager().GetHeight());
+/// Of a target of that size.
+Rectf Camera::GetPart(int targetWidth, int targetHeight) const {
+    const auto width = static_cast<float>(targetWidth), height = static_cast<float>(targetHeight);
     const Rectf& part = m_NormalizedViewPortRect;
     Rectf rect = {part.x * width, part.y * height, part.width * width, part.height * height};
     ClipRectToRect(rect, {0, 0, width, height});
     return rect;
 }
 
+Rectf Camera::GetPixelRect() const {
+    if (const RenderTexture* target = GetTargetTexture())
+        return GetPart(target->GetDataWidth(), target->GetDataHeight());
+    return GetPart(GetScreenManager().GetWidth(), GetScreenManager().GetHeight());
+}
+
+Rectf Camera::GetDeviceRect() const {
+    if (GetTargetTexture()) return GetPixelRect();
+    return GetPart(GetScreenManager().GetWindowWidth(), GetScreenManager().GetWindowHeight());
+}
+
 float Camera::GetAspect() const {
-    const Rectf rect = GetPixelRect();
+    const Rectf rect = GetDeviceRect();
     return rect.height > 0 ? rect.width / rect.height : 1;
 }
 
 bool Camera::IsValidToRender() const {
-    const PixelRectangle pixels = RectfToRectInt(GetPixelRect());
+    const PixelRectangle pixels = RectfToRectInt(GetDeviceRect());
     const bool hasWidth =
         m_Orthographic ? std::abs(m_OrthographicSize) >= 1e-6f : m_Near > 0 && std::abs(m_FieldOfView) >= 1e-6f;
     return pixels.width > 0 && pixels.height > 0 && m_Far > m_Near && hasWidth;
@@ -233,7 +243,7 @@ void Camera::SendToGameObject(MessageIdentifier message) {
 void Camera::PrepareDevice(RenderTexture* canvas) {
     GfxDevice& device = GetGfxDevice();
     RenderTexture::SetActive(canvas ? canvas : GetTargetTexture().Get());
-    device.SetViewport(canvas ? RenderTexture::GetActiveRect() : RectfToRectInt(GetPixelRect()));
+    device.SetViewport(canvas ? RenderTexture::GetActiveRect() : RectfToRectInt(GetDeviceRect()));
     device.SetProjectionMatrix(GetProjectionMatrix());
     device.SetViewMatrix(GetViewMatrix());
     SetCameraShaderValues();
@@ -259,7 +269,7 @@ void Camera::SetCameraShaderValues() const {
     sheet.SetVector(kCosTime, {std::cos(t / 8), std::cos(t / 4), std::cos(t / 2), std::cos(t)});
     sheet.SetVector(kPiTime, {std::fmod(t, kPi), std::fmod(t * 2, kPi), std::fmod(t * 3, kPi), std::fmod(t * 4, kPi)});
 
-    const Rectf rect = GetPixelRect();
+    const Rectf rect = GetDeviceRect();
     const float ratio = m_Far / m_Near;
     sheet.SetVector(kProjection, {1, m_Near, m_Far, 1 / m_Far});
     sheet.SetVector(kScreen, {rect.width, rect.height, 1 + 1 / rect.width, 1 + 1 / rect.height});

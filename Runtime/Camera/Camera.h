@@ -59,8 +59,10 @@ public:
     /// How fast it moved between its last two pictures.
     const Vector3f& GetVelocity() const { return m_Velocity; }
 
-    /// The part of the target that it draws into.
+    /// The part of the target that it draws into, as scripts count the screen's pixels.
     Rectf GetPixelRect() const;
+    /// The same as the device counts them.
+    Rectf GetDeviceRect() const;
     float GetPixelWidth() const { return GetPixelRect().width; }
     float GetPixelHeight() const { return GetPixelRect().height; }
     float GetAspect() const;
@@ -111,6 +113,7 @@ private:
 
     Matrix4x4f GetPose() const;
     Matrix4x4f GetInversePose() const;
+    Rectf GetPart(int targetWidth, int targetHeight) const;
     /// Half the height of the picture at a distance, in the world.
     float GetHalfHeightAt(float distance) const;
     /// Null when it shows none.

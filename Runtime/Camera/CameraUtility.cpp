@@ -18,7 +18,8 @@ Matrix4x4f GetRectOrthoMatrix(const Rectf& rect) {
 
 void SetupWindowPixelDrawing() {
     const ScreenManager& screen = GetScreenManager();
-    const Rectf window = {0, 0, static_cast<float>(screen.GetWidth()), static_cast<float>(screen.GetHeight())};
+    const Rectf window = {0, 0, static_cast<float>(screen.GetWindowWidth()),
+                          static_cast<float>(screen.GetWindowHeight())};
     GfxDevice& device = GetGfxDevice();
     device.SetViewport(RectfToRectInt(window));
     device.SetProjectionMatrix(GetRectOrthoMatrix(window));

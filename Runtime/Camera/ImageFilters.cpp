@@ -23,7 +23,7 @@ void FindFilters(const Camera& camera, Filters& filters) {
 
 /// As large as the camera's picture. Null when the device can't make it.
 RenderTexture* GetTemporaryTarget(const Camera& camera, DepthBufferFormat depth) {
-    const PixelRectangle size = RectfToRectInt(camera.GetPixelRect());
+    const PixelRectangle size = RectfToRectInt(camera.GetDeviceRect());
     RenderBufferManager& pool = GetRenderBufferManager();
     RenderTexture* texture = pool.GetTempBuffer(size.width, size.height, depth, kRenderTextureARGB32);
     if (texture->IsCreated() || texture->Create()) return texture;
@@ -35,7 +35,7 @@ void DrawInto(RenderTexture* destination) {
     RenderTexture::SetActive(destination);
     const Camera* camera = Camera::GetCurrent();
     const bool isCamerasTarget = camera && camera->GetTargetTexture().Get() == destination;
-    GetGfxDevice().SetViewport(isCamerasTarget ? RectfToRectInt(camera->GetPixelRect())
+    GetGfxDevice().SetViewport(isCamerasTarget ? RectfToRectInt(camera->GetDeviceRect())
                                                : RenderTexture::GetActiveRect());
 }
 

@@ -79,6 +79,7 @@ void Player::OpenFirstWindow() {
     const auto& settings = *GetManager<PlayerSettings>();
     ScreenManager& screen = GetScreenManager() = {};
     screen.RequestOrientation(settings.GetDefaultOrientation());
+    screen.SetLeastSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
     screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
     m_Samples = GetWantedSamples();
     if (!OpenWindow()) throw std::runtime_error(kDeviceFailed);
@@ -94,7 +95,7 @@ bool Player::OpenWindow() {
     const auto& settings = *GetManager<PlayerSettings>();
     const ScreenManager& screen = GetScreenManager();
     std::unique_ptr<Window> window =
-        Window::Open(settings.GetProductName(), screen.GetWidth(), screen.GetHeight(), m_Samples);
+        Window::Open(settings.GetProductName(), screen.GetWindowWidth(), screen.GetWindowHeight(), m_Samples);
     if (!window || !InitializeGfxDevice()) return false;
     m_Window = std::move(window);
     m_Window->SetMinimumSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
@@ -174,6 +175,11 @@ void Player::TakeEvents() {
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 }
 
+/// From the window's pixels to those that scripts count.
+static Vector2f ToScreen(Vector2f position) { return position / static_cast<float>(GetScreenManager().GetScale()); }
+
+void Player::Handle(const HoverEvent& event) { m_TouchMouse.Hover(ToScreen(event.position)); }
+
 // What the user does while a movie covers the game is none of its business. What was held before still ends in the
 // game.
 
@@ -181,7 +187,9 @@ void Player::Handle(const TouchEvent& event) {
     MoviePlayerContext* movie = MoviePlayerContext::GetCurrent();
     if (movie && event.phase == kTouchEnded) movie->TouchEnded();
     if (movie && !GetTouchInput().IsHeld(event.touch)) return;
-    GetTouchInput().Track(event, GetScreenManager().GetHeight());
+    TouchEvent scaled = event;
+    for (Vector2f* const position : {&scaled.position, &scaled.previousPosition}) *position = ToScreen(*position);
+    GetTouchInput().Track(scaled, GetScreenManager().GetHeight());
 }
 
 void Player::Handle(const KeyEvent& event) {
@@ -244,8 +252,8 @@ void Player::FollowOrientation() {
     m_FollowedOrientation = target;
     screen.SetOrientation(target);
     m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(target));
-    if (IsLandscape(target) != screen.IsWide() && screen.GetWidth() != screen.GetHeight())
-        m_Window->Resize(screen.GetHeight(), screen.GetWidth());
+    if (IsLandscape(target) != screen.IsWide() && screen.GetWindowWidth() != screen.GetWindowHeight())
+        m_Window->Resize(screen.GetWindowHeight(), screen.GetWindowWidth());
 }
 
 /// Another quality level may want more or fewer samples, which takes another window. One without any only switches them

@@ -45,7 +45,7 @@ private:
 
     void TakeEvents();
     void Handle(const TouchEvent& event);
-    void Handle(const HoverEvent& event) { m_TouchMouse.Hover(event.position); }
+    void Handle(const HoverEvent& event);
     void Handle(const WheelEvent& event) { m_TouchMouse.TurnWheel(event.turn); }
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);

@@ -6,6 +6,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Scripting/ScriptClass.h"
+#include "Runtime/Settings/ScreenManager.h"
 
 #include <ranges>
 
@@ -62,7 +63,7 @@ void GUIManager::DoRepaint() {
         SetTextInput(!wasTyping);
         input.SetCompositionString({});
     }
-    const Vector2f place = input.GetCompositionCursorPos();
+    const Vector2f place = input.GetCompositionCursorPos() * static_cast<float>(GetScreenManager().GetScale());
     if (std::exchange(m_State->compositionPlace, place) != place) SetCompositionPlace(place);
 }
 

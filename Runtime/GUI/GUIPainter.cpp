@@ -6,6 +6,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/BuiltinTextures.h"
 #include "Runtime/Loading/BuiltinResources.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -66,7 +67,8 @@ Nuvak::Material* GUIPainter::GetMaterial(MaterialKind kind) {
 void GUIPainter::Begin() {
     SetupWindowPixelDrawing();
     const PixelRectangle& viewport = GetGfxDevice().GetViewport();
-    BeginInViewport({static_cast<float>(viewport.width), static_cast<float>(viewport.height)});
+    const auto scale = static_cast<float>(GetScreenManager().GetScale());
+    BeginInViewport(Vector2f{static_cast<float>(viewport.width), static_cast<float>(viewport.height)} / scale);
 }
 
 void GUIPainter::BeginInViewport(Vector2f size) {
@@ -112,7 +114,7 @@ void GUIPainter::DrawGUITexture(const Rectf& rect, const Texture* texture, const
                 {x.pixels[column], y.pixels[row], x.pixels[column + 1] - x.pixels[column],
                  y.pixels[row + 1] - y.pixels[row]},
                 {x.uv[column], y.uv[row + 1], x.uv[column + 1] - x.uv[column], y.uv[row] - y.uv[row + 1]}};
-    DrawQuads(cells, {}, *texture, color, *material);
+    DrawQuads(cells, {}, m_LargeForms.Choose(*texture), color, *material);
 }
 
 void GUIPainter::DrawPicture(const Rectf& rect, const Texture& texture, const RectInsets& border,

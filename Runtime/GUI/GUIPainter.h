@@ -3,6 +3,7 @@
 // neither a scissor nor a second texture.
 #pragma once
 
+#include "Runtime/GUI/LargeForms.h"
 #include "Runtime/GUI/RectInsets.h"
 #include "Runtime/Graphics/SampledTexture.h"
 #include "Runtime/Math/Matrix4x4f.h"
@@ -30,6 +31,8 @@ class GUIPainter {
 public:
     static constexpr Rectf kEverywhere = {-1e6f, -1e6f, 2e6f, 2e6f};
 
+    explicit GUIPainter(LargeForms& largeForms) : m_LargeForms(largeForms) {}
+
     enum MaterialKind {
         kBlendMaterial,
         kTextMaterial,
@@ -40,7 +43,7 @@ public:
     /// Made on first use. Null without its shader.
     Nuvak::Material* GetMaterial(MaterialKind kind);
 
-    /// From here on, positions are pixels from the top left of the window.
+    /// From here on, positions are pixels from the top left of the screen.
     void Begin();
     /// The same for a viewport that is set already.
     void BeginInViewport(Vector2f size);
@@ -67,6 +70,7 @@ private:
 
     Vector2f m_Origin;
     Rectf m_Clip = kEverywhere; // counted from the origin
+    LargeForms& m_LargeForms;
     std::array<Ref<Nuvak::Material>, kMaterialCount> m_Materials;
     std::shared_ptr<SampledTexture> m_Texture = std::make_shared<SampledTexture>(); // what the materials show
 };

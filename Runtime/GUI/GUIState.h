@@ -44,7 +44,8 @@ private:
 };
 
 struct GUIState {
-    GUIPainter painter;
+    LargeForms largeForms;
+    GUIPainter painter{largeForms};
     TextMeshCache texts;
     Ref<GUISkin> defaultSkin;
     Ref<Font> defaultFont;

@@ -3,6 +3,7 @@
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIState.h"
 #include "Runtime/Loading/BuiltinResources.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/LogReporter.h"
 
@@ -84,7 +85,8 @@ const TextMeshGenerator2* GUIStyle::LayOutText(float wrapWidth, const GUIControl
                                      .wrapWidth = wrapWidth,
                                      .tabSize = kTabSize,
                                      .fontSize = fontSize,
-                                     .fontStyle = fontStyle});
+                                     .fontStyle = fontStyle,
+                                     .scale = GetScreenManager().GetScale()});
 }
 
 Vector2f GUIStyle::CombineSizes(Vector2f textSize, Vector2f imageSize) const {

@@ -1,6 +1,6 @@
 #include "Runtime/GUI/TextMeshGenerator2.h"
 
-#include "Runtime/GUI/GUIGeometry.h"
+#include "Runtime/GUI/GUIState.h"
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/LogReporter.h"
@@ -24,22 +24,27 @@ Texture* GetLetterTexture(const Font& font) {
 /// Moves a pen over the characters. When a letter passes the wrap width, its word moves to the next line.
 class TextMeshGenerator2::LineBreaker {
 public:
-    LineBreaker(TextMeshGenerator2& text, const Font& font)
-        : m_Text(text), m_Settings(text.m_Settings), m_Font(font), m_Scale(1 / font.GetGridFontScale()) {}
+    /// `scale` is that of the font.
+    LineBreaker(TextMeshGenerator2& text, const Font& font, float scale)
+        : m_Text(text), m_Settings(text.m_Settings), m_Font(font), m_Steps(scale),
+          m_Scale(1 / font.GetGridFontScale() / scale) {}
 
     /// Answers with the size of the text.
     Vector2f Run() {
-        m_Text.m_LineHeight = RoundToPixel(m_Font.GetLineSpacing() * m_Scale);
         uint16_t previous = 0;
         for (const char32_t character : m_Text.m_Characters) {
             const uint16_t code = ChooseLetter(character);
             AddCharacter(code, std::exchange(previous, code));
         }
         AddCharacter('\n', previous);
-        return {RoundToPixel(m_WidestLine), m_Pen.y};
+        return {std::ceil(Snap(m_WidestLine)), m_Pen.y};
     }
 
 private:
+    /// To the next pixel of the window.
+    float Snap(float value) const { return RoundToPixel(value * m_Steps) / m_Steps; }
+    Vector2f Snap(Vector2f point) const { return {Snap(point.x), Snap(point.y)}; }
+
     size_t GetCount() const { return m_Text.m_Quads.size(); }
     bool Passes(float x) const { return m_Settings.wrapWidth != 0 && x > m_Settings.wrapWidth; }
 
@@ -78,25 +83,25 @@ private:
     void AddLetter(uint16_t character, uint16_t previous) {
         Rectf box, uv;
         m_Font.GetCharacterRenderInfo(character, 0, 0, box, uv);
-        const float advance = RoundToPixel(m_Font.GetCharacterWidth(character) * m_Scale);
-        m_Pen.x += m_Font.FindKerningPair(previous, character);
+        const float advance = Snap(m_Font.GetCharacterWidth(character) * m_Scale);
+        m_Pen.x += m_Font.FindKerningPair(previous, character) / m_Steps;
 
         const size_t index = GetCount() - 1;
         if (Passes(m_Pen.x + advance) && index > m_LineStart) {
             if (m_Word.start == m_LineStart) m_Word = {index, m_Pen.x, m_LineWidth}; // longer than a line
             BreakBeforeWord();
         }
-        m_Text.m_Quads.back() = {MakeRect(RoundToPixel(m_Pen + Vector2f{box.x, -box.y} * m_Scale),
-                                          RoundToPixel(Vector2f{box.width, -box.height} * m_Scale)),
-                                 uv};
+        m_Text.m_Quads.back() = {
+            MakeRect(Snap(m_Pen + Vector2f{box.x, -box.y} * m_Scale), Snap(Vector2f{box.width, -box.height} * m_Scale)),
+            uv};
         m_LineWidth = m_Pen.x += advance;
     }
 
     void StartWord() { m_Word = {GetCount(), m_Pen.x, m_LineWidth}; }
 
     void BreakBeforeWord() {
-        Move(m_LineStart, m_Word.start, {RoundToPixel(-m_Word.widthBefore * m_Settings.alignment.x), 0});
-        const Vector2f way = {-RoundToPixel(m_Word.x), m_Text.m_LineHeight};
+        Move(m_LineStart, m_Word.start, {Snap(-m_Word.widthBefore * m_Settings.alignment.x), 0});
+        const Vector2f way = {-Snap(m_Word.x), m_Text.m_LineHeight};
         Move(m_Word.start, GetCount(), way);
         m_Pen += way;
         m_WidestLine = std::max(m_WidestLine, m_Word.widthBefore);
@@ -121,7 +126,8 @@ private:
     TextMeshGenerator2& m_Text;
     const TextLayoutSettings& m_Settings;
     const Font& m_Font;
-    const float m_Scale; // pixels in a unit of the font
+    const float m_Steps; // pixels of the window in a unit of length here
+    const float m_Scale; // units of length in one of the font
     Vector2f m_Pen;
     size_t m_LineStart = 0;
     float m_LineWidth = 0; // without the blanks at its end
@@ -135,13 +141,15 @@ void TextMeshGenerator2::Generate(std::string_view text, const Font& font, const
     m_Text = text;
     m_FontID = font.GetInstanceID();
     m_Settings = settings;
-    m_Texture = GetLetterTexture(font);
+    m_LineHeight = RoundToPixel(font.GetLineSpacing() / font.GetGridFontScale());
+    const Font& letters = GetGUIState().largeForms.Choose(font);
+    m_Texture = GetLetterTexture(letters);
 
     DecodeUTF8(text, m_Characters);
     if (m_Characters.size() > kMaxLength) m_Characters.resize(kMaxLength);
     m_Quads.clear();
     m_CursorPositions.clear();
-    m_Size = LineBreaker(*this, font).Run();
+    m_Size = LineBreaker(*this, letters, static_cast<float>(&letters == &font ? 1 : settings.scale)).Run();
 }
 
 bool TextMeshGenerator2::Matches(std::string_view text, const Font& font, const TextLayoutSettings& settings) const {

@@ -15,6 +15,7 @@ struct TextLayoutSettings {
     float wrapWidth = 0;     ///< 0 for lines of any length
     float tabSize = 16;
     int fontSize = 0, fontStyle = 0; ///< no font of this platform can follow them
+    int scale = 1;                   ///< the screen's, whose letters stand on whole pixels of the window
 
     bool operator==(const TextLayoutSettings&) const = default;
 };

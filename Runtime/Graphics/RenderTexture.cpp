@@ -23,7 +23,7 @@ static int GetLargestSide() {
     constexpr int kAlwaysAllowed = 4096;
     const ScreenManager& screen = GetScreenManager();
     return std::min(gGraphicsCaps.maxRenderTextureSize,
-                    std::max({kAlwaysAllowed, screen.GetWidth(), screen.GetHeight()}));
+                    std::max({kAlwaysAllowed, screen.GetWindowWidth(), screen.GetWindowHeight()}));
 }
 
 void RenderTexture::Awake(AwakeMode mode) {
@@ -102,7 +102,7 @@ Checked<RenderTexture> RenderTexture::GetActive() { return s_Active; }
 
 PixelRectangle RenderTexture::GetActiveRect() {
     if (s_Active) return {0, 0, s_Active->m_Width, s_Active->m_Height};
-    return {0, 0, GetScreenManager().GetWidth(), GetScreenManager().GetHeight()};
+    return {0, 0, GetScreenManager().GetWindowWidth(), GetScreenManager().GetWindowHeight()};
 }
 
 bool RenderTexture::CheckNotCreated(const char* message) const {

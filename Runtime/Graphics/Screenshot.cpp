@@ -16,7 +16,8 @@ static std::string& GetPendingPath() {
 }
 
 bool SaveScreenshot(const std::string& path) {
-    const Image picture(GetScreenManager().GetWidth(), GetScreenManager().GetHeight(), TextureFormat::RGB24);
+    const ScreenManager& screen = GetScreenManager();
+    const Image picture(screen.GetWindowWidth(), screen.GetWindowHeight(), TextureFormat::RGB24);
     if (!GetGfxDevice().ReadbackImage(picture, {0, 0, picture.width, picture.height}, 0, 0)) {
         ReportMessage("Failed to capture screen shot");
         return false;

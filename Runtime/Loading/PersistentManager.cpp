@@ -80,12 +80,17 @@ int PersistentManager::GetSlot(const std::string& path) {
     return entry->second;
 }
 
+const std::string& PersistentManager::GetFilePath(int slot) const {
+    const std::string& path = m_Slots[static_cast<size_t>(slot)].path;
+    const auto remapped = m_PathRemap.find(ToLowerCopy(path));
+    return remapped == m_PathRemap.end() ? path : remapped->second;
+}
+
 std::shared_ptr<PersistentManager::OpenFile> PersistentManager::Open(int slot) {
     const FileSlot& fileSlot = m_Slots[static_cast<size_t>(slot)];
     if (fileSlot.open || fileSlot.path.empty()) return fileSlot.open;
 
-    const auto remapped = m_PathRemap.find(ToLowerCopy(fileSlot.path));
-    const std::string path = MakeAbsolutePath(remapped == m_PathRemap.end() ? fileSlot.path : remapped->second);
+    const std::string path = MakeAbsolutePath(GetFilePath(slot));
     if (!IsRegularFile(path)) return nullptr;
     const bool isBuiltin = CompareNoCase(fileSlot.path, kBuiltinResourcesPath) == 0;
     const auto kind = isBuiltin ? SerializedFileKind::BuiltinResources : SerializedFileKind::Ordinary;
@@ -167,6 +172,15 @@ int PersistentManager::FindObjectOfClass(const std::string& path, int classID) {
         for (const SerializedFile::Entry& entry : open->file->GetEntries())
             if (entry.classID == classID) return m_Remapper.GetOrCreateInstanceID({open->slot, entry.pathID});
     return 0;
+}
+
+int PersistentManager::FindLargeForm(int instanceID, int scale) {
+    std::scoped_lock lock(m_Mutex);
+    const FileAndLocalID* const location = m_Remapper.Find(instanceID);
+    if (!location) return 0;
+    const int pathID = location->pathID;
+    const auto open = Open(GetSlot(SerializedFile::GetLargeFormsPath(GetFilePath(location->slot), scale)));
+    return open && open->file->FindObject(pathID) ? m_Remapper.GetOrCreateInstanceID({open->slot, pathID}) : 0;
 }
 
 void PersistentManager::ReserveInstanceIDRange() {

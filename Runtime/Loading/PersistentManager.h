@@ -47,6 +47,8 @@ public:
     int GetStoredClassID(const std::string& path, int pathID);
     /// The instance ID of a file's first object of a class; 0 without one.
     int FindObjectOfClass(const std::string& path, int classID);
+    /// The instance ID of a stored picture or font as it is drawn at several times its size; 0 when the data have none.
+    int FindLargeForm(int instanceID, int scale);
     /// Keeps the IDs up to 10000 for the global managers, which are loaded by now, and what came with them.
     void ReserveInstanceIDRange();
 
@@ -96,6 +98,8 @@ private:
     class FileReader;
 
     int GetSlot(const std::string& path);
+    /// Of the file that a slot's path means.
+    const std::string& GetFilePath(int slot) const;
     std::shared_ptr<OpenFile> Open(int slot);
     std::shared_ptr<OpenFile> PutIntoSlot(int slot, std::unique_ptr<SerializedFile> file);
     StoredObject FindStoredObject(int instanceID);

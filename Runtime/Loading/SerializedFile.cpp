@@ -55,6 +55,10 @@ std::string SerializedFile::GetStreamedDataPath(const std::string& path) {
     return AddExtension(path, "streamingResourceImage");
 }
 
+std::string SerializedFile::GetLargeFormsPath(const std::string& path, int scale) {
+    return AddExtension(path, std::to_string(scale) + "x");
+}
+
 bool SerializedFile::Refuse(std::string_view reason, std::source_location where) const {
     ReportMessage("The file '" + m_Cache->GetName() + "' is corrupted! Remove it and launch nuvak again!\n[" +
                       std::string(reason) + "]",

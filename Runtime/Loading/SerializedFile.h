@@ -39,6 +39,8 @@ public:
                                                 SerializedFileKind kind = SerializedFileKind::Ordinary);
     /// Of the file beside it that holds its streamed sounds, if it has any.
     static std::string GetStreamedDataPath(const std::string& path);
+    /// Of the file beside it that holds some of its pictures and fonts under the same path IDs, drawn larger.
+    static std::string GetLargeFormsPath(const std::string& path, int scale);
 
     /// In ascending order of their path IDs, those that were destroyed included.
     const std::vector<Entry>& GetEntries() const { return m_Entries; }

@@ -12,9 +12,21 @@ constexpr const char* kFullScreenKey = "Screenmanager Is Fullscreen mode";
 
 } // namespace
 
+void ScreenManager::SetLeastSize(int width, int height) {
+    m_LeastWidth = width;
+    m_LeastHeight = height;
+    ChooseScale();
+}
+
+void ScreenManager::ChooseScale() {
+    const bool isKnown = m_LeastWidth > 1 && m_LeastHeight > 1;
+    m_Scale = isKnown ? std::clamp(std::min(m_Width / m_LeastWidth, m_Height / m_LeastHeight), 1, kLargestScale) : 1;
+}
+
 void ScreenManager::SetSize(int width, int height) {
     m_Width = width;
     m_Height = height;
+    ChooseScale();
     PlayerPrefs::SetInt(kWidthKey, width);
     PlayerPrefs::SetInt(kHeightKey, height);
     PlayerPrefs::SetInt(kFullScreenKey, false);
@@ -24,6 +36,7 @@ void ScreenManager::RestoreSize(int width, int height) {
     const auto restore = [](const char* key, int size) { return std::clamp(PlayerPrefs::GetInt(key, size), 64, 8192); };
     m_Width = restore(kWidthKey, width);
     m_Height = restore(kHeightKey, height);
+    ChooseScale();
 }
 
 ScreenManager& GetScreenManager() {

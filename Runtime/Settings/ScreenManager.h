@@ -17,11 +17,24 @@ constexpr bool IsLandscape(ScreenOrientation orientation) {
     return orientation == kScreenLandscapeLeft || orientation == kScreenLandscapeRight;
 }
 
+/// Where the window has room for the least screen of the project several times, the GUI grows: scripts, the GUI and the
+/// pointer then count in larger pixels, each of which is a square of those of the window. Only who draws in three
+/// dimensions or reads a picture back needs to know.
 class ScreenManager {
 public:
-    /// The size of the window in pixels.
-    int GetWidth() const { return m_Width; }
-    int GetHeight() const { return m_Height; }
+    static constexpr int kLargestScale = 3; ///< there are pictures for these
+
+    /// The size of the screen as scripts count it.
+    int GetWidth() const { return CountLargePixels(m_Width); }
+    int GetHeight() const { return CountLargePixels(m_Height); }
+    /// How many of the window's pixels stand side by side in one of those.
+    int GetScale() const { return m_Scale; }
+    /// The size of the window.
+    int GetWindowWidth() const { return m_Width; }
+    int GetWindowHeight() const { return m_Height; }
+
+    /// What all of the GUI has room in. Without it, or with a single pixel, the GUI doesn't grow.
+    void SetLeastSize(int width, int height);
     /// For whoever owns the window. The size is remembered for the next start.
     void SetSize(int width, int height);
     /// Takes the remembered size, or this one when there is none.
@@ -44,8 +57,15 @@ public:
     void TurnDevice(DeviceOrientation orientation) { m_TurnedTo = orientation; }
 
 private:
+    /// The last one may be cut off.
+    int CountLargePixels(int pixels) const { return (pixels + m_Scale - 1) / m_Scale; }
+    void ChooseScale();
+
     int m_Width = 0;
     int m_Height = 0;
+    int m_LeastWidth = 1;
+    int m_LeastHeight = 1;
+    int m_Scale = 1;
     ScreenOrientation m_Orientation = kScreenPortrait;
     ScreenOrientation m_RequestedOrientation = kScreenOrientationUnknown;
     DeviceOrientation m_TurnedTo = kOrientationUnknown;

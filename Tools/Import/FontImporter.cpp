@@ -126,8 +126,8 @@ CharacterInfo DescribeGlyph(const Glyph& glyph, const Texture2D& texture, float 
 }
 
 /// A file may hold several fonts.
-std::vector<Object*> BakeFont(const TextNode& text, std::string_view bytes, int index) {
-    const std::string sizeText = GetAssetField(text, "Font", "m_FontSize");
+std::vector<Object*> BakeFont(const ImportedFile& file, std::string_view bytes, int index) {
+    const std::string sizeText = GetAssetField(file.text, "Font", "m_FontSize");
     const int size = sizeText.empty() ? kDefaultSize : ParseInt(sizeText);
     if (size < 1 || size > kMaxSize) throw ImportError(FormatString("Expected an m_FontSize from 1 to %d.", kMaxSize));
 
@@ -136,7 +136,7 @@ std::vector<Object*> BakeFont(const TextNode& text, std::string_view bytes, int 
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType); // of all
     FT_Face face = nullptr;
     if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(bytes.data()), std::ssize(bytes), index, &face) ||
-        !FT_IS_SCALABLE(face) || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(size)))
+        !FT_IS_SCALABLE(face) || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(size * file.scale)))
         throw ImportError("This is no font with outlines, or it is damaged.");
 
     std::vector<Glyph> glyphs = RenderGlyphs(face);
@@ -165,7 +165,7 @@ FontPattern FindFont(const std::string& name) {
 
 } // namespace
 
-std::vector<Object*> ImportFont(const ImportedFile& file) { return BakeFont(file.text, file.bytes, 0); }
+std::vector<Object*> ImportFont(const ImportedFile& file) { return BakeFont(file, file.bytes, 0); }
 
 std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
     const std::string name = file.bytes.substr(0, file.bytes.find('\n'));
@@ -177,5 +177,5 @@ std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
         !file.ReadOtherFile(bytes, reinterpret_cast<const char*>(path)))
         throw ImportError(FormatString("This system has no font like '%s'.", name.c_str()));
     FcPatternGetInteger(font.get(), FC_INDEX, 0, &index);
-    return BakeFont(file.text, bytes, index);
+    return BakeFont(file, bytes, index);
 }

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/TransferUtility.h"
 #include "Runtime/Serialize/BinaryReadTransfer.h"
 #include "Runtime/Serialize/BinaryWriteTransfer.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
 #include "Tools/FileStamp.h"
@@ -46,10 +47,10 @@ std::string StampOtherFiles(std::span<const std::string> paths) {
     return stamps;
 }
 
-Entry MakeEntry(const ContentSource& source, ContentErrors& errors) {
+Entry MakeEntry(const ContentSource& source, ContentErrors& errors, int scale) {
     Entry entry;
     entry.stamp = StampSource(source); // first: the file may be saved again while it is imported
-    const ImportedAsset asset = ImportFile(source.importedFile, source.text, errors);
+    const ImportedAsset asset = ImportFile(source.importedFile, source.text, errors, scale);
     entry.stamp += StampOtherFiles(asset.otherFiles);
     entry.otherFiles = asset.otherFiles;
     entry.imported.text = asset.text;
@@ -104,19 +105,22 @@ void RunInProcesses(size_t count, const std::function<void(size_t)>& job) {
 
 } // namespace
 
-std::string ImportCache::GetEntryPath(std::string assetPath) const {
+std::string ImportCache::GetEntryPath(std::string assetPath, int scale) const {
     std::ranges::replace(assetPath, '/', '+');
+    if (scale > 1) assetPath += "@" + std::to_string(scale);
     return JoinPath(m_Folder, assetPath);
 }
 
-StoredImport ImportCache::Import(const std::string& path, const ContentSource& source, ContentErrors& errors) const {
+StoredImport ImportCache::Import(const std::string& path, const ContentSource& source, ContentErrors& errors,
+                                 int scale) const {
     if (source.importedFile.empty()) return {};
-    if (m_Folder.empty()) return MakeEntry(source, errors).imported;
-    if (std::optional<Entry> kept = ReadEntry(GetEntryPath(path), source)) return std::move(kept->imported);
+    if (m_Folder.empty()) return MakeEntry(source, errors, scale).imported;
+    const std::string entryPath = GetEntryPath(path, scale);
+    if (std::optional<Entry> kept = ReadEntry(entryPath, source)) return std::move(kept->imported);
 
     ContentErrors ownErrors;
-    Entry entry = MakeEntry(source, ownErrors);
-    if (ownErrors.IsEmpty()) WriteEntry(GetEntryPath(path), entry);
+    Entry entry = MakeEntry(source, ownErrors, scale);
+    if (ownErrors.IsEmpty()) WriteEntry(entryPath, entry);
     errors.Add(ownErrors);
     return std::move(entry.imported);
 }
@@ -127,7 +131,7 @@ void ImportCache::Fill(const ContentFiles& content) const {
     std::vector<std::string> missing;
     for (const auto& [path, source] : content.assets) {
         if (source.importedFile.empty()) continue;
-        unused.erase(GetEntryPath(path));
+        for (int scale = 1; scale <= ScreenManager::kLargestScale; ++scale) unused.erase(GetEntryPath(path, scale));
         if (!ReadEntry(GetEntryPath(path), source)) missing.push_back(path);
     }
     for (const std::string& path : unused) RemovePath(path);

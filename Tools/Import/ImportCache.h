@@ -24,15 +24,16 @@ public:
     /// Without a folder nothing is kept.
     explicit ImportCache(std::string folder = {}) : m_Folder(std::move(folder)) {}
 
-    /// Empty for an asset without an imported file, or with mistakes.
-    StoredImport Import(const std::string& path, const ContentSource& source, ContentErrors& errors) const;
+    /// Empty for an asset without an imported file, or with mistakes. The scale is that of ImportedFile.
+    StoredImport Import(const std::string& path, const ContentSource& source, ContentErrors& errors,
+                        int scale = 1) const;
 
     /// Imports what is missing on all processors, and drops the entries of assets that are gone. Objects belong to the
     /// main thread, so this forks: only for a program that has no other threads yet.
     void Fill(const ContentFiles& content) const;
 
 private:
-    std::string GetEntryPath(std::string assetPath) const;
+    std::string GetEntryPath(std::string assetPath, int scale = 1) const;
 
     std::string m_Folder;
 };

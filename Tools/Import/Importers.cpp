@@ -37,7 +37,7 @@ std::vector<Importer>& GetImporters() {
     static std::vector<Importer> importers = WithThoseOfTheGame({
         {"aiff", &ImportSoundFile},
         {"clip", &ImportClip},
-        {"font", &ImportNamedFont, kFontText},
+        {"font", &ImportNamedFont, kFontText, true},
         {"it", &ImportSoundFile},
         {"jpg", &ImportJPEG},
         {"model", &ImportModel},
@@ -46,18 +46,23 @@ std::vector<Importer>& GetImporters() {
         {"mp3", &ImportSoundFile},
         {"obj", &ImportOBJ},
         {"ogg", &ImportSoundFile},
-        {"otf", &ImportFont, kFontText},
+        {"otf", &ImportFont, kFontText, true},
         {"png", &ImportPNG},
         {"s3m", &ImportSoundFile},
         {"shader", &ImportShader},
         {"sound", &ImportSoundRecipe},
-        {"svg", &ImportSVG},
-        {"ttf", &ImportFont, kFontText},
+        {"svg", &ImportSVG, {}, true},
+        {"ttf", &ImportFont, kFontText, true},
         {"wav", &ImportSoundFile},
         {"xm", &ImportSoundFile},
     });
     // clang-format on
     return importers;
+}
+
+const Importer* FindImporter(const std::string& path) {
+    const auto importer = std::ranges::find(GetImporters(), ToLowerCopy(GetExtension(path)), &Importer::extension);
+    return importer == GetImporters().end() ? nullptr : &*importer;
 }
 
 bool ImportedFile::ReadOtherFile(std::string& otherBytes, const std::string& otherPath) const {
@@ -73,11 +78,10 @@ std::string GetAssetField(const TextNode& text, std::string_view className, std:
     return value ? value->scalar : "";
 }
 
-ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors) try {
-    const std::string extension = ToLowerCopy(GetExtension(path));
-    const auto importer = std::ranges::find(GetImporters(), extension, &Importer::extension);
-    if (importer == GetImporters().end()) throw ImportError("Nothing reads files of this kind.");
-    ImportedFile file{.path = path, .bytes = {}, .text = text, .errors = errors};
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors, int scale) try {
+    const Importer* const importer = FindImporter(path);
+    if (!importer) throw ImportError("Nothing reads files of this kind.");
+    ImportedFile file{.path = path, .bytes = {}, .text = text, .errors = errors, .scale = scale};
     if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
     return {importer->import(file), importer->text, file.otherFiles};
 } catch (const ImportError& error) {

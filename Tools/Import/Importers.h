@@ -22,6 +22,7 @@ struct ImportedFile {
     std::string path, bytes;
     const TextNode& text;  ///< what stands beside the file and will be laid over its objects
     ContentErrors& errors; ///< for files that are YAML themselves
+    int scale = 1;         ///< how much larger than asked for a picture or a font is to be drawn
     mutable std::vector<std::string> otherFiles = {};
 };
 
@@ -35,6 +36,8 @@ struct Importer {
     std::vector<Object*> (*import)(const ImportedFile& file);
     /// Laid over the objects before the text beside the file: what only paths can say.
     std::string_view text = {};
+    /// Whether it follows ImportedFile::scale.
+    bool isScalable = false;
 };
 
 struct ImportedAsset {
@@ -44,6 +47,8 @@ struct ImportedAsset {
 };
 
 std::vector<Importer>& GetImporters();
+/// Null for a kind of file that nothing reads.
+const Importer* FindImporter(const std::string& path);
 
 /// No objects, and the reason in `errors`, for a file with mistakes or of a kind that nothing reads.
-ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors);
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors, int scale = 1);

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr int kLongestLargeForm = 2048; ///< one that covers a whole window would take more than all others together
+
 /// Of an image in RGBA32.
 std::span<ColorRGBA32> GetPixels(const Image& image) {
     return {reinterpret_cast<ColorRGBA32*>(image.pixels), static_cast<size_t>(image.width * image.height)};
@@ -115,10 +117,12 @@ std::vector<Object*> ImportSVG(const ImportedFile& file) {
     rsvg_handle_set_dpi(svg.get(), 96);
     double width = 0, height = 0;
     rsvg_handle_get_intrinsic_size_in_pixels(svg.get(), &width, &height);
-    if (!(width >= 1 && width <= kMaxImageSide && height >= 1 && height <= kMaxImageSide))
+    const int longest = file.scale == 1 ? kMaxImageSide : kLongestLargeForm / file.scale;
+    if (!(width >= 1 && width <= longest && height >= 1 && height <= longest))
         throw ImportError(FormatString("Expected <svg width=... height=...> with 1 to %d pixels each.", kMaxImageSide));
 
-    const Image image(static_cast<int>(std::round(width)), static_cast<int>(std::round(height)), TextureFormat::RGBA32);
+    const Image image(static_cast<int>(std::round(width)) * file.scale,
+                      static_cast<int>(std::round(height)) * file.scale, TextureFormat::RGBA32);
     cairo_surface_t* const surface = cairo_image_surface_create_for_data(image.pixels, CAIRO_FORMAT_ARGB32, image.width,
                                                                          image.height, image.rowBytes);
     cairo_t* const context = cairo_create(surface);

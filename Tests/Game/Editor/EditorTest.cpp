@@ -4,6 +4,7 @@
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Menus/LevelSelection.h"
+#include "Runtime/GUI/GUIState.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/Game/Editor/EditorFixture.h"
@@ -97,6 +98,23 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
     Camera::GetMain()->SetEnabled(false);
     Hold({kKeyUp});
     EXPECT_TRUE(RideUntil([] { return GameState::Finished; }));
+}
+
+TEST_F(Editor, GrowsWithItsWindowAndIsUsedAsBefore) {
+    Send(WindowSizeEvent{2048, 1536});
+    RunFrames(3);
+    EXPECT_EQ(Screen::GetWidth(), 1024);
+    const Font& font = *GetHud().Skins[0]->font;
+    EXPECT_NEAR(GetGUIState().largeForms.Choose(font).GetLineSpacing(), 2 * font.GetLineSpacing(), 1);
+
+    DrawGround();
+    const Ref<EditableObject> crate = Place(kCrate, {-300, 300, 0});
+    ASSERT_TRUE(crate);
+    Drag(crate, {0, 300, 0});
+    EXPECT_NEAR(GetPosition(crate).x, 0, 20);
+    SaveAs("Large");
+    EXPECT_EQ(ReadOwn("Large").Records.size(), 1u);
+    EXPECT_FALSE(ReadOwn("Large").Data.empty());
 }
 
 TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {

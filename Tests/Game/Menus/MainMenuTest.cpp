@@ -99,9 +99,12 @@ TEST_F(Menu, WhatIsChosenIsRiddenInAWindowOfAnySize) {
         Send(WindowSizeEvent{width, height});
         RunFrames();
         const Rectf all = MenuLayout::Place(-424, -268, 880, 572);
-        EXPECT_TRUE(all.x > 0 && all.y > 52 && all.x + all.width < width && all.y + all.height < height) << width;
+        EXPECT_TRUE(all.x > 0 && all.y > 52 && all.x + all.width < Screen::GetWidth() &&
+                    all.y + all.height < Screen::GetHeight())
+            << width;
     };
     resize(1920, 1080);
+    resize(3840, 2160);
     for (const Vector2f place : {kOwnTab, kFrontBike, {-250, 185}}) ClickAt(place);
     resize(900, 640);
     WaitForTheTable();
