@@ -14,6 +14,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+using namespace Nuvak;
+
 struct Benchmark {
     std::string_view name;
     void (*run)();

@@ -4,7 +4,7 @@
 
 // Every script class of the game has a line here, by name. In a function, `class Door` would name a local class.
 // clang-format off
-using GameScripts = ScriptList<
+using GameScripts = Nuvak::ScriptList<
     class AdBannerController,
     class AdEventReceiver,
     class AnimatedCharacter,
@@ -115,4 +115,4 @@ using GameScripts = ScriptList<
 
 void RegisterGameScripts() { GameScripts::Register(); }
 
-std::vector<ContentName> GetContentNames() { return GameTexts::ListContentNames<GameTexts::kLastLine>(); }
+std::vector<Nuvak::ContentName> GetContentNames() { return GameTexts::ListContentNames<GameTexts::kLastLine>(); }

@@ -13,6 +13,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
 
+namespace Nuvak {
+
 static BuildSettings& GetBuildSettings() { return *GetManager<BuildSettings>(); }
 
 static std::shared_ptr<AsyncOperation> QueueLevel(const LevelPaths& paths, LoadLevelOptions options) {
@@ -63,8 +65,8 @@ std::string GetSrcValue() { return ""; }
 void Quit() { GetInputManager().SetQuitRequested(true); }
 void CancelQuit() { GetInputManager().SetQuitRequested(false); }
 
-int GetTargetFrameRate() { return ::GetTargetFrameRate(); }
-void SetTargetFrameRate(int framesPerSecond) { ::SetTargetFrameRate(framesPerSecond); }
+int GetTargetFrameRate() { return Nuvak::GetTargetFrameRate(); }
+void SetTargetFrameRate(int framesPerSecond) { Nuvak::SetTargetFrameRate(framesPerSecond); }
 bool GetRunInBackground() { return GetManager<PlayerSettings>()->GetRunInBackground(); }
 void SetRunInBackground(bool runInBackground) {
     if (runInBackground == GetRunInBackground()) return;
@@ -85,3 +87,5 @@ std::string GetPersistentDataPath() { return FolderOrEmpty(GetDocumentsPath()); 
 std::string GetTemporaryCachePath() { return FolderOrEmpty(GetCachesPath()); }
 
 } // namespace Application
+
+} // namespace Nuvak

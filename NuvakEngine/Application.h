@@ -5,6 +5,8 @@
 
 #include <string_view>
 
+namespace Nuvak {
+
 struct LoadLevelOptions {
     bool additive = false;     ///< its objects join the scene instead of replacing it
     bool inBackground = false; ///< frames go on while it is read; else the next frame begins with it
@@ -67,3 +69,5 @@ std::string GetPersistentDataPath();
 std::string GetTemporaryCachePath();
 
 } // namespace Application
+
+} // namespace Nuvak

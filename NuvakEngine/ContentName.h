@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 struct ContentName {
     enum Kind {
         kObject,   ///< of a level, or of a prefab that one uses
@@ -29,20 +31,22 @@ struct ContentName {
     constexpr operator std::string_view() const { return text; }
 };
 
+} // namespace Nuvak
+
 /// Declares a name, and enters it under its line for ListContentNames.
 #define CONTENT_NAME(kind, constant, text)                                                                             \
-    inline constexpr ContentName constant(ContentName::kind, text);                                                    \
-    template <> inline constexpr const ContentName* kNameInLine<__LINE__> = &constant
+    inline constexpr Nuvak::ContentName constant(Nuvak::ContentName::kind, text);                                      \
+    template <> inline constexpr const Nuvak::ContentName* kNameInLine<__LINE__> = &constant
 
 namespace GameTexts {
 
-template <int kLine> inline constexpr const ContentName* kNameInLine = nullptr;
+template <int kLine> inline constexpr const Nuvak::ContentName* kNameInLine = nullptr;
 
 /// All that the file declares.
-template <int kLastLine> std::vector<ContentName> ListContentNames() {
-    std::vector<ContentName> names;
+template <int kLastLine> std::vector<Nuvak::ContentName> ListContentNames() {
+    std::vector<Nuvak::ContentName> names;
     [&]<int... kLines>(std::integer_sequence<int, kLines...>) {
-        for (const ContentName* name : {kNameInLine<kLines>...})
+        for (const Nuvak::ContentName* name : {kNameInLine<kLines>...})
             if (name) names.push_back(*name);
     }
     (std::make_integer_sequence<int, kLastLine>());

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
+namespace Nuvak {
+
 /// Leaves what std::from_chars takes: no white space, no plus sign.
 static std::string_view TrimNumber(std::string_view text) {
     constexpr std::string_view kWhiteSpace = " \t\n\v\f\r";
@@ -44,3 +46,5 @@ std::optional<float> Convert::TryToFloat(std::string_view text) try {
 } catch (const ScriptException&) {
     return std::nullopt;
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// Numbers and texts, the same in every language of the system. A text that is no number throws FormatException, a
 /// number that doesn't fit OverflowException.
 namespace Convert {
@@ -38,3 +40,5 @@ std::string ToText(float value);
 inline std::string ToText(int value) { return std::to_string(value); }
 
 } // namespace Convert
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 /// Lines in the log, with the place that wrote them. Convert::ToText and Script::Describe make texts of other things.
 namespace Debug {
 
@@ -21,3 +23,5 @@ inline void LogError(std::string_view text, std::source_location where = std::so
 inline void print(std::string_view text, std::source_location where = std::source_location::current()) {
     Debug::Log(text, where);
 }
+
+} // namespace Nuvak

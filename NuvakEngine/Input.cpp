@@ -4,6 +4,8 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+namespace Nuvak {
+
 static int CheckKey(int keyCode) {
     if (keyCode < 0 || keyCode >= kKeyCodeCount) throw ScriptException("Invalid KeyCode enum.");
     return keyCode;
@@ -53,3 +55,5 @@ const std::string& GetCompositionString() { return GetInputManager().GetComposit
 void SetCompositionCursorPos(Vector2f position) { GetInputManager().SetCompositionCursorPos(position); }
 
 } // namespace Input
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Platform/Window.h"
 #include "Runtime/Input/TouchInput.h"
 
+namespace Nuvak {
+
 /// What the player does in this frame. Positions are pixels from the bottom left. A key that doesn't exist is an error.
 namespace Input {
 
@@ -39,3 +41,5 @@ const std::string& GetCompositionString();
 void SetCompositionCursorPos(Vector2f position);
 
 } // namespace Input
+
+} // namespace Nuvak

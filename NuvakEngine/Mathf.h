@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 /// Angles are radians.
 namespace Mathf {
 
@@ -24,7 +26,7 @@ template <class T> constexpr T Max(T a, std::type_identity_t<T> b) { return b >=
 template <class T> constexpr T Clamp(T value, std::type_identity_t<T> min, std::type_identity_t<T> max) {
     return value < min ? min : value > max ? max : value;
 }
-using ::ClampToUnitRange;
+using Nuvak::ClampToUnitRange;
 
 /// 1 for 0.
 constexpr float Sign(float value) { return value >= 0 ? 1.0f : -1.0f; }
@@ -34,11 +36,13 @@ inline int FloorToInteger(float value) { return Convert::ToInteger(Floor(value))
 inline float Round(float value) { return std::nearbyint(value); }
 
 /// Of floats, vectors, rotations and colours. Unlike the engine's own, these don't go beyond their ends.
-inline float Lerp(float a, float b, float t) { return ::Lerp(a, b, ClampToUnitRange(t)); }
+inline float Lerp(float a, float b, float t) { return Nuvak::Lerp(a, b, ClampToUnitRange(t)); }
 template <class T>
-requires std::is_class_v<T> T Lerp(const T& a, const T& b, float t) { return ::Lerp(a, b, ClampToUnitRange(t)); }
+requires std::is_class_v<T> T Lerp(const T& a, const T& b, float t) { return Nuvak::Lerp(a, b, ClampToUnitRange(t)); }
 inline Quaternionf Slerp(const Quaternionf& a, const Quaternionf& b, float t) {
-    return ::Slerp(a, b, ClampToUnitRange(t));
+    return Nuvak::Slerp(a, b, ClampToUnitRange(t));
 }
 
 } // namespace Mathf
+
+} // namespace Nuvak

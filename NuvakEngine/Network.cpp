@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+namespace Nuvak {
+
 namespace Network {
 
 NetworkConnectionError Connect(const HostData& host, const std::string& password) {
@@ -24,3 +26,5 @@ ScriptArray<NetworkPlayer> GetConnections() {
 }
 
 } // namespace Network
+
+} // namespace Nuvak

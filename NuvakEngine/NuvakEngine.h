@@ -19,5 +19,4 @@
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/Scripting/Script.h"
 
-using Nuvak::Component;
-using Nuvak::GameObject;
+using namespace Nuvak;

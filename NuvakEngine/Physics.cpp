@@ -2,6 +2,8 @@
 
 #include "Runtime/Dynamics/PhysicsManager.h"
 
+namespace Nuvak {
+
 namespace Physics {
 
 Vector3f GetGravity() { return GetPhysicsManager().GetGravity(); }
@@ -26,3 +28,5 @@ ScriptArray<Ref<Collider>> OverlapSphere(const Vector3f& position, float radius,
 }
 
 } // namespace Physics
+
+} // namespace Nuvak

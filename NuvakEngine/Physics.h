@@ -11,11 +11,7 @@
 #include "Runtime/Dynamics/RaycastHit.h"
 #include "Runtime/Scripting/ScriptArray.h"
 
-using Nuvak::CharacterJoint;
-using Nuvak::ConfigurableJoint;
-using Nuvak::FixedJoint;
-using Nuvak::HingeJoint;
-using Nuvak::Joint;
+namespace Nuvak {
 
 /// A mask has one bit for each layer to be asked. Directions may have any length; without one nothing is hit.
 namespace Physics {
@@ -36,3 +32,5 @@ bool Raycast(const Vector3f& origin, const Vector3f& direction, RaycastHit& hit,
 ScriptArray<Ref<Collider>> OverlapSphere(const Vector3f& position, float radius, int mask = kAllLayers);
 
 } // namespace Physics
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// By PrimitiveType.
@@ -19,14 +21,16 @@ constexpr struct {
 
 } // namespace
 
-Ref<Nuvak::GameObject> CreatePrimitive(PrimitiveType type) {
+Ref<GameObject> CreatePrimitive(PrimitiveType type) {
     const auto index = static_cast<size_t>(type);
     if (index >= std::size(kPrimitives)) return nullptr;
     const auto& [name, colliderClass, mesh] = kPrimitives[index];
 
-    Nuvak::GameObject& object = CreateGameObjectWithComponents(name, {"MeshFilter", colliderClass, "MeshRenderer"});
+    GameObject& object = CreateGameObjectWithComponents(name, {"MeshFilter", colliderClass, "MeshRenderer"});
     object.GetComponent<MeshFilter>()->SetMesh(GetBuiltinResource<Mesh>(mesh));
     ResetAndAwakeComponent(*object.GetComponent<Collider>());
-    object.GetComponent<Renderer>()->SetMaterial(GetBuiltinResource<Nuvak::Material>("Default-Diffuse.mat"));
+    object.GetComponent<Renderer>()->SetMaterial(GetBuiltinResource<Material>("Default-Diffuse.mat"));
     return &object;
 }
+
+} // namespace Nuvak

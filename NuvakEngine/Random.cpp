@@ -2,6 +2,8 @@
 
 #include "Runtime/Scripting/MonoManager.h"
 
+namespace Nuvak {
+
 static RandomGenerator& GetGenerator() { return GetManager<MonoManager>()->GetRandomGenerator(); }
 
 namespace Random {
@@ -19,3 +21,5 @@ Vector2f GetPointInUnitCircle() {
 }
 
 } // namespace Random
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// One generator for all scripts. Its seed is the time of day, so a driven run always gets the same numbers.
 namespace Random {
 
@@ -17,3 +19,5 @@ Vector3f GetInsideUnitSphere();
 Vector2f GetPointInUnitCircle();
 
 } // namespace Random
+
+} // namespace Nuvak

@@ -7,5 +7,3 @@
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/MeshRenderer.h"
-
-using Nuvak::Material;

@@ -3,6 +3,8 @@
 #include "Runtime/Scripting/Ref.h"
 #include "Runtime/Scripting/ScriptClass.h"
 
+namespace Nuvak {
+
 /// The assets that the project lists in its ResourceManager.
 namespace Resources {
 
@@ -14,3 +16,5 @@ template <class T = Object> Ref<T> Load(std::string_view path) {
 }
 
 } // namespace Resources
+
+} // namespace Nuvak

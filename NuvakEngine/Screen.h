@@ -3,6 +3,8 @@
 #include "Platform/SystemServices.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+namespace Nuvak {
+
 namespace Screen {
 
 /// In pixels, as the GUI, touches and cameras count them. In large windows each is a square of several that the window
@@ -28,3 +30,5 @@ inline float GetSleepTimeout() { return IsIdleTimerEnabled() ? 15 : 0; }
 inline void SetSleepTimeout(float seconds) { SetIdleTimerEnabled(seconds != 0); }
 
 } // namespace Screen
+
+} // namespace Nuvak

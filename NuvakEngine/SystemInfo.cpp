@@ -4,7 +4,9 @@
 #include "Platform/SystemServices.h"
 #include "Runtime/Camera/ImageFilters.h"
 
-int SystemInfo::GetProcessorCount() { return ::GetProcessorCount(); }
+namespace Nuvak {
+
+int SystemInfo::GetProcessorCount() { return Nuvak::GetProcessorCount(); }
 
 bool SystemInfo::GetSupportsImageEffects() { return ImageFilters::AreSupported(); }
 
@@ -14,3 +16,5 @@ std::tm SystemClock::GetNow() {
     localtime_r(&seconds, &now);
     return now;
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <ctime>
 
+namespace Nuvak {
+
 namespace SystemInfo {
 
 int GetProcessorCount();
@@ -16,3 +18,5 @@ namespace SystemClock {
 std::tm GetNow();
 
 } // namespace SystemClock
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 /// Seconds of the game, which run as fast as the time scale says. In "FixedUpdate" they are those of the fixed step.
 namespace Time {
 
@@ -16,3 +18,5 @@ inline void SetTimeScale(float scale) { GetTimeManager().SetTimeScale(scale); }
 inline float GetRealtimeSinceStartup() { return static_cast<float>(GetTimeManager().GetRealtimeSinceStartup()); }
 
 } // namespace Time
+
+} // namespace Nuvak

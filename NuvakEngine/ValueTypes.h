@@ -5,6 +5,8 @@
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Rectf.h"
 
+namespace Nuvak {
+
 using Vector2 = Vector2f;
 using Vector3 = Vector3f;
 using Quaternion = Quaternionf;
@@ -27,3 +29,5 @@ inline Matrix4x4 Inverse(Matrix4x4 matrix) {
     InvertMatrix4x4(matrix, matrix);
     return matrix;
 }
+
+} // namespace Nuvak

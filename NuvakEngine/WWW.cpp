@@ -3,6 +3,8 @@
 #include "Runtime/Utilities/WebAddress.h"
 #include "Runtime/Web/Download.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// While its size isn't known, none of it counts as there.
@@ -36,3 +38,5 @@ Ref<AudioClip> GetAudioClip(const WWW& request, bool is3D, bool stream) {
     Object::DeleteObject(clip);
     return nullptr;
 }
+
+} // namespace Nuvak

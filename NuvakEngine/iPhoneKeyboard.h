@@ -2,6 +2,8 @@
 
 #include "Runtime/Input/OnScreenKeyboard.h"
 
+namespace Nuvak {
+
 /// A text that the player types. There is one at a time, and it stays open when this is let go of.
 class iPhoneKeyboard {
 public:
@@ -25,3 +27,5 @@ private:
 
     const OnScreenKeyboard* m_Keyboard = nullptr;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <chrono>
 #include <thread>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr double kDrivenCalendarStart = 1325376000; // 1 January 2012
@@ -46,3 +48,5 @@ DrivenClock::~DrivenClock() { s_Driven = false; }
 void DrivenClock::Advance(double seconds) { s_DrivenSeconds += seconds; }
 
 bool ClockIsDriven() { return s_Driven; }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 // machine's clocks: a driven run neither waits nor differs from the one before.
 #pragma once
 
+namespace Nuvak {
+
 /// Seconds since the first call, from a clock that never jumps. Any thread may ask.
 double MonotonicSeconds();
 
@@ -26,3 +28,5 @@ public:
 
 /// True while a DrivenClock lives: an automatic run, which the user's doings must not disturb.
 bool ClockIsDriven();
+
+} // namespace Nuvak

@@ -3,6 +3,10 @@
 
 #include <string>
 
+namespace Nuvak {
+
 /// Empty when there is none.
 std::string GetCopyBuffer();
 void SetCopyBuffer(const std::string& text);
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int64_t kMouseTouch = 0;
@@ -208,3 +210,5 @@ void SetCompositionPlace(Vector2f position) {
     const SDL_Rect place = {static_cast<int>(position.x), static_cast<int>(position.y), 1, 1};
     SDL_SetTextInputRect(&place);
 }
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 
 union SDL_Event;
 
+namespace Nuvak {
+
 class DesktopEvents {
 public:
     explicit DesktopEvents(const Window& window);
@@ -45,3 +47,5 @@ private:
 void SetTextInput(bool isActive);
 /// Where in the window an input method may offer its choices: below this point.
 void SetCompositionPlace(Vector2f position);
+
+} // namespace Nuvak

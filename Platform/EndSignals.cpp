@@ -3,6 +3,8 @@
 #include <atomic>
 #include <csignal>
 
+namespace Nuvak {
+
 static constinit std::atomic<bool> s_HasCome = false;
 
 static void Note(int) { s_HasCome = true; }
@@ -25,3 +27,5 @@ void CatchEndSignals() {
 }
 
 bool TakeEndSignal() { return s_HasCome.exchange(false); }
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <stdexcept>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r";
@@ -170,3 +172,5 @@ void EventFile::Collect(int frame, Window& window, EventQueue& queue) {
             queue.Push(event);
     }
 }
+
+} // namespace Nuvak

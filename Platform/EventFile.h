@@ -35,6 +35,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 class Window;
 
 class EventFile {
@@ -56,3 +58,5 @@ private:
     std::vector<Line> m_Lines;
     size_t m_Next = 0;
 };
+
+} // namespace Nuvak

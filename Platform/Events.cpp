@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 // What still counts as another tap at the same place.
@@ -60,3 +62,5 @@ bool EventQueue::Complete(TouchEvent& event) {
     if (event.phase == kTouchEnded || event.phase == kTouchCancelled) m_Touches.erase(last);
     return true;
 }
+
+} // namespace Nuvak

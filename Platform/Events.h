@@ -11,6 +11,8 @@
 #include <variant>
 #include <vector>
 
+namespace Nuvak {
+
 enum TouchPhase { kTouchBegan, kTouchMoved, kTouchStationary, kTouchEnded, kTouchCancelled };
 
 /// Positions are pixels from the top left of the window. A source fills the first three fields, the queue the others.
@@ -97,3 +99,5 @@ private:
     std::vector<TouchEvent> m_Touches; // the last event of each touch that hasn't ended
     TouchEvent m_LastTap;
 };
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr char kOpener[] = "xdg-open";
@@ -54,3 +56,5 @@ bool OpenExternalURL(const std::string& address) {
     openers.push_back(opener);
     return true;
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <unistd.h>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr const char* kDocuments = "Documents";
@@ -112,3 +114,5 @@ std::unique_ptr<OtherHome> OtherHome::ReplaceMissing() {
 }
 
 const std::string& OtherHome::GetMissing() { return GetMissingHomePath(); }
+
+} // namespace Nuvak

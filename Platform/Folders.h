@@ -6,6 +6,8 @@
 #include <memory>
 #include <string>
 
+namespace Nuvak {
+
 /// The folder of the running program.
 std::string GetBundlePath();
 
@@ -45,3 +47,5 @@ private:
     std::string m_Before, m_MissingBefore;
     bool m_IsTemporary = false;
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr long kMostRedirects = 8;
@@ -214,3 +216,5 @@ HttpClient& GetHttpClient() {
     assert(s_Client);
     return *s_Client;
 }
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 struct HttpRequest {
     std::string url;                                 ///< http, https or file
     std::string body = {};                           ///< posted, unless it is empty
@@ -65,3 +67,5 @@ private:
 
 /// While a player runs.
 HttpClient& GetHttpClient();
+
+} // namespace Nuvak

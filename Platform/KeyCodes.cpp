@@ -5,6 +5,8 @@
 #include <array>
 #include <unordered_map>
 
+namespace Nuvak {
+
 namespace {
 
 struct NamedKey {
@@ -102,3 +104,5 @@ const std::string& KeyCodeToName(int code) {
     const auto& names = GetKeyNameTables().names;
     return names[code > 0 && code < kKeyCodeCount ? code : 0];
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// Printable characters have their own code, in lower case.
 enum KeyCode {
     kKeyNone,
@@ -67,3 +69,5 @@ int LookUpKeyCode(std::string_view name);
 
 /// Empty for a code without a name.
 const std::string& KeyCodeToName(int code);
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 #include <string_view>
 #include <variant>
 
+namespace Nuvak {
+
 namespace {
 
 /// A slider changes its value in every frame.
@@ -230,3 +232,5 @@ void PlayerPrefs::FlushWhenDue() {
 }
 
 bool PlayerPrefs::AreKept() { return GetPreferences().areKept; }
+
+} // namespace Nuvak

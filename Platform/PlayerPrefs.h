@@ -8,6 +8,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 class PlayerPrefs {
 public:
     /// Reads the file and writes to it from now on. Before that, and when the file can't be read, values are kept for
@@ -38,3 +40,5 @@ public:
     /// False from a failure until a later attempt succeeds.
     static bool AreKept();
 };
+
+} // namespace Nuvak

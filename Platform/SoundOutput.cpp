@@ -8,6 +8,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 static void IgnoreMessage(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/,
                           const char* /*format*/, ...) {}
 
@@ -56,3 +58,5 @@ SoundOutput::~SoundOutput() {
     if (m_Device) SDL_CloseAudioDevice(m_Device);
     if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
+
+} // namespace Nuvak

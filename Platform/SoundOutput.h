@@ -6,6 +6,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 /// The machine's speakers. A thread of the system asks for samples for as long as it lives, and follows the user's
 /// choice of device.
 class SoundOutput {
@@ -32,3 +34,5 @@ private:
     Source m_Source;
     uint32_t m_Device = 0;
 };
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <fstream>
 #include <string>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kUnknownLanguage = 40;
@@ -88,3 +90,5 @@ int GetProcessorCount() {
     if (sched_getaffinity(0, sizeof(processors), &processors) != 0) return 1;
     return CPU_COUNT(&processors);
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+namespace Nuvak {
+
 /// A number of the list of languages that scripts know, from 0 to 40; 40 is any other one.
 int LanguageOfLocale(std::string_view locale);
 /// That of the user, as it was at the first call.
@@ -19,3 +21,5 @@ bool IsIdleTimerEnabled();
 
 /// The processors that this process may use.
 int GetProcessorCount();
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <memory>
 #include <string>
 
+namespace Nuvak {
+
 template <class Service> class SystemService {
 public:
     /// Null when the system has none.
@@ -112,3 +114,5 @@ public:
     virtual void LogEvent(int levelFlag, const std::string& process, const std::string& event,
                           const std::string& description, bool stop) = 0;
 };
+
+} // namespace Nuvak

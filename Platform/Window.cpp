@@ -10,6 +10,8 @@
 #include <cstring>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kLargestMinimumSide = 4096;
@@ -136,3 +138,5 @@ void Window::SetIcon(int width, int height, const uint8_t* pixels) {
     SDL_SetWindowIcon(m_Window, icon);
     SDL_FreeSurface(icon);
 }
+
+} // namespace Nuvak

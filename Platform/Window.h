@@ -9,6 +9,8 @@
 
 struct SDL_Window;
 
+namespace Nuvak {
+
 /// How the device is held.
 enum DeviceOrientation {
     kOrientationUnknown,
@@ -54,3 +56,5 @@ private:
     int m_MinimumWidth = 1;
     int m_MinimumHeight = 1;
 };
+
+} // namespace Nuvak

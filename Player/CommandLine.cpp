@@ -25,6 +25,8 @@
 #include <optional>
 #include <stdexcept>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr const char* kHelp = R"(Plays the game.
@@ -189,3 +191,5 @@ int RunPlayer(const std::vector<std::string>& arguments) {
         return 1;
     }
 }
+
+} // namespace Nuvak

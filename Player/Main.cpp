@@ -5,6 +5,8 @@
 #include "Player/CommandLine.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+using namespace Nuvak;
+
 int main(int argumentCount, char** arguments) {
     SetConsoleOutputStream(stdout);
     CatchEndSignals();

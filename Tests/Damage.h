@@ -6,6 +6,8 @@
 
 #include <string>
 
+using namespace Nuvak;
+
 /// One to three bytes or words changed, or the end cut off. Half of the cut files have a header of a serialised file
 /// that agrees.
 std::string Damage(std::string bytes);

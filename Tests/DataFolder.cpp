@@ -13,6 +13,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+using namespace Nuvak;
+
 /// The tool does nothing when the folder is up to date, and waits when another test has started it already.
 static std::string BuildGameData() {
     const std::string tool = GetBundlePath() + "/data", folder = GetBundlePath() + "/Data";

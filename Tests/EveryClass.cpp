@@ -102,7 +102,7 @@ TextNode EveryClass::DescribePointer(std::string_view targetClass) const {
     if (className.empty()) return {};
     const int classID = ClassNameToID(className);
     // Not the whole prefab: scripts copy what they point to, and their copies would do so again.
-    if (classID == Nuvak::GameObject::kClassID) return TextNode::Scalar(kPrefab + std::string("/Transform"));
+    if (classID == GameObject::kClassID) return TextNode::Scalar(kPrefab + std::string("/Transform"));
     if (classID != -1 && IsDerivedFromClassID(classID, NamedObject::kClassID))
         return TextNode::Scalar(GetAssetPath(className));
     return TextNode::Scalar((m_IsInPrefab ? ".." : kPrefab) + ("/" + className + ":" + className));

@@ -7,6 +7,8 @@
 
 #include <random>
 
+using namespace Nuvak;
+
 /// Every pointer leads to an object of its class, and every array has elements.
 class EveryClass {
 public:

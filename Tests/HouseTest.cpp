@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -153,5 +154,20 @@ TEST(House, ImportersReadNoFileBehindTheToolsBack) {
         for (std::string line; std::getline(text, line);)
             EXPECT_TRUE(line.find("ReadWholeFile") == line.npos && line.find("ifstream") == line.npos)
                 << file << " must use ImportedFile::ReadOtherFile";
+    }
+}
+
+// A script may have any name, since nothing of the engine stands beside it in the global namespace.
+TEST(House, TheEngineStandsInItsNamespace) {
+    for (const auto& [file, includes] : ReadSources()) {
+        if (file.starts_with("Game/") || file.ends_with("/Main.cpp")) continue;
+        if (file == "NuvakEngine/Game.h" || file == "NuvakEngine/ContentName.h") continue; // the game defines those
+        std::ifstream text(std::filesystem::path(GetSourceFolder()) / file);
+        bool isInside = false;
+        for (std::string line; std::getline(text, line); isInside &= line != "} // namespace Nuvak") {
+            isInside |= line == "namespace Nuvak {";
+            const bool isDefinition = !line.empty() && std::isalpha(line[0]) && !line.ends_with(';');
+            EXPECT_TRUE(isInside || !isDefinition || line.starts_with("IMPLEMENT_SCRIPT")) << file << ": " << line;
+        }
     }
 }

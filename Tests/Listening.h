@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+using namespace Nuvak;
+
 inline constexpr float kToneLevel = 0.5f;
 
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate = kOutputRate);

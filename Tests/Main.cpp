@@ -8,6 +8,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace Nuvak;
+
 // GCC 12's sanitiser guesses where the thread-local data of loaded libraries lie. When a block happens to start 16
 // bytes into a page it guesses wrong, and the leak check at the end crashes.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+using namespace Nuvak;
+
 /// A window without a display, for tests that draw: `OffscreenWindow window(64, 64); window->Present();`. Its GL
 /// context is current. Any test that opens a window in another way calls UseOffscreenDriver before, and
 /// KeepDriverMapped once it is open.

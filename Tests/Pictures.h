@@ -4,6 +4,8 @@
 
 #include <string>
 
+using namespace Nuvak;
+
 /// What the current target shows, from its bottom left, as RGBA32.
 Image ReadPicture(int width, int height);
 

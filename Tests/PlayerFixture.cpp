@@ -34,7 +34,7 @@ void PlayerFixture::Click(Vector2f pixel) {
 
 uint32_t PlayerFixture::GetPixel(int x, int y) const { return ReadPixel(x, m_Player->GetWindow().GetHeight() - 1 - y); }
 
-Nuvak::GameObject* PlayerFixture::FindGameObject(std::string_view name) {
+GameObject* PlayerFixture::FindGameObject(std::string_view name) {
     const Transform* transform = FindTransformByAbsolutePath(name);
     return transform ? transform->GetGameObject() : nullptr;
 }

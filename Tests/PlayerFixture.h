@@ -9,6 +9,8 @@
 
 #include <optional>
 
+using namespace Nuvak;
+
 /// Runs the real player without a display, on a clock that the test drives and on content that it makes:
 ///
 ///     StartPlayer(R"(
@@ -38,7 +40,7 @@ protected:
     uint32_t GetPixel(int x, int y) const;
 
     /// The active game object of the name; null without one.
-    static Nuvak::GameObject* FindGameObject(std::string_view name);
+    static GameObject* FindGameObject(std::string_view name);
 
 private:
     std::optional<DataFolder> m_Data;

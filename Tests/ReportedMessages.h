@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+using namespace Nuvak;
+
 /// Collects what the engine reports while it lives: `EXPECT_THAT(reported.messages, ElementsAre(...))`.
 class ReportedMessages {
 public:

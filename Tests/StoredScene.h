@@ -6,6 +6,8 @@
 #include "Runtime/Serialize/BinaryWriteTransfer.h"
 #include "Tools/SerializedFileWriter.h"
 
+using namespace Nuvak;
+
 /// A file ID and a path ID. Within the same file the first one is 0.
 using StoredPointer = std::pair<int, int>;
 
@@ -23,7 +25,7 @@ struct StoredGameObject {
     int tag = 0;
 
     SerializedObject Store(int pathID) const {
-        return {pathID, Nuvak::GameObject::kClassID,
+        return {pathID, GameObject::kClassID,
                 StoreFields(components, uint32_t{0}, name, static_cast<uint16_t>(tag), isActive)};
     }
 };

@@ -5,6 +5,8 @@
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/MeshRenderer.h"
 
+using namespace Nuvak;
+
 /// A grid of cells whose points `pointAt(u, v)` gives, each with `normalAt` of it.
 inline Mesh* MakeGrid(uint32_t columns, uint32_t rows, auto pointAt, auto normalAt) {
     std::vector<Vector3f> vertices, normals;
@@ -58,19 +60,19 @@ inline constexpr std::string_view kLit = R"(
         SetTexture [nuvak_Lightmap] { Matrix [nuvak_LightmapMatrix] constantColor [_Color] combine texture * constant }
     })";
 
-inline Nuvak::Material* MakeMaterial(std::string_view subShader, const ColorRGBAf& color = ColorRGBAf::kWhite) {
+inline Material* MakeMaterial(std::string_view subShader, const ColorRGBAf& color = ColorRGBAf::kWhite) {
     auto* shader = CreateObject<Shader>();
     shader->SetScript(R"(Shader "Test" { Properties { _Color ("", Color) = (1,1,1,1) _MainTex ("", 2D) = "white" {} })"
                       "\nSubShader {" +
                       std::string(subShader) + "}}");
-    Nuvak::Material* material = Nuvak::Material::CreateMaterial(*shader);
+    Material* material = Material::CreateMaterial(*shader);
     material->SetColor("_Color", color);
     return material;
 }
 
-inline MeshRenderer& AddThing(Mesh* mesh, Nuvak::Material* material, const Vector3f& position,
+inline MeshRenderer& AddThing(Mesh* mesh, Material* material, const Vector3f& position,
                               const Vector3f& scale = Vector3f::kOne) {
-    Nuvak::GameObject& thing = CreateGameObjectWithComponents("Thing");
+    GameObject& thing = CreateGameObjectWithComponents("Thing");
     thing.GetComponent<Transform>()->SetLocalTRS(position, Quaternionf::kIdentity, scale);
     AddComponent<MeshFilter>(thing)->SetMesh(mesh);
     MeshRenderer& renderer = *AddComponent<MeshRenderer>(thing);

@@ -4,6 +4,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 inline void AppendBytes(std::vector<std::byte>& bytes, std::span<const std::byte> more) {
     bytes.insert(bytes.end(), more.begin(), more.end());
 }
@@ -12,3 +14,5 @@ inline void AppendBytes(std::vector<std::byte>& bytes, std::span<const std::byte
 template <class T> void Append(std::vector<std::byte>& bytes, const T& value) {
     AppendBytes(bytes, std::as_bytes(std::span(&value, 1)));
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include "Tools/FieldText.h"
 #include "Tools/Import/Importers.h"
 
+namespace Nuvak {
+
 // Managers
 
 void AssetReader::ReadProjectTags() {
@@ -130,3 +132,5 @@ void AssetReader::AddAssetText(ContentNode& node, const NamedItem& item, size_t 
     m_Errors.Add(item.place, "There is no class of assets '" + item.name + "', and no script in Game/Scripts.cpp." +
                                  SuggestName(item.name, classes));
 }
+
+} // namespace Nuvak

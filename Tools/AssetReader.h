@@ -5,6 +5,8 @@
 #include "Tools/GameObjectReader.h"
 #include "Tools/Import/ImportCache.h"
 
+namespace Nuvak {
+
 /// The trees point to texts and bytes that the reader keeps.
 class AssetReader {
 public:
@@ -40,3 +42,5 @@ private:
     std::deque<TextNode> m_OwnTexts;
     std::deque<StoredImport> m_Imports;
 };
+
+} // namespace Nuvak

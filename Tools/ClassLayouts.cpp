@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 bool ClassLayout::IsA(std::string_view kind) const { return std::ranges::find(kinds, kind) != kinds.end(); }
 
 /// A fresh object of an engine class, or a component with a script of the class; null when there is no such class.
@@ -82,7 +84,7 @@ std::vector<std::string> ListClassNames(std::string_view baseClass) {
     std::vector<std::string> names;
     const int baseID = ClassNameToID(baseClass);
     for (const int classID : CollectDerivedClassIDs(baseID, true))
-        if (classID != MonoBehaviour::kClassID && classID != Nuvak::Component::kClassID)
+        if (classID != MonoBehaviour::kClassID && classID != Component::kClassID)
             names.emplace_back(ClassIDToName(classID));
     if (IsDerivedFromClassID(MonoBehaviour::kClassID, baseID))
         for (const ScriptClass* scriptClass : GetScriptClasses())
@@ -94,3 +96,5 @@ void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes) {
     const std::unique_ptr<Object> manager(Object::ProduceObject(TagManager::kClassID, 0));
     ReadObjectFromBuffer(*manager, tagManagerBytes);
 }
+
+} // namespace Nuvak

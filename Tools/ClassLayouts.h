@@ -9,6 +9,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 class Object;
 
 struct ClassLayout {
@@ -42,3 +44,5 @@ std::vector<std::string> ListClassNames(std::string_view baseClass);
 
 /// Gives the process the tags and layers of a stored TagManager, so that texts can name them.
 void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes);
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 #include "Tools/OutputFile.h"
 #include "Tools/StreamedData.h"
 
+namespace Nuvak {
+
 namespace {
 
 struct PlacedAsset : ContentAsset {
@@ -262,3 +264,5 @@ std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& e
     std::vector<DataFile> files = ContentBuilder(content, cache, errors).Build(lookedUp);
     return errors.IsEmpty() ? std::move(files) : std::vector<DataFile>();
 }
+
+} // namespace Nuvak

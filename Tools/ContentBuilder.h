@@ -15,6 +15,8 @@
 #include <cstddef>
 #include <span>
 
+namespace Nuvak {
+
 struct DataFile {
     std::string name;
     std::vector<std::byte> bytes;
@@ -24,3 +26,5 @@ struct DataFile {
 std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& errors,
                                    std::span<const ContentName> lookedUp = {},
                                    const ImportCache& cache = ImportCache());
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <filesystem>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr std::string_view kAssetHeader = "--- # ";
@@ -164,3 +166,5 @@ ContentFiles ReadBuiltinFiles(const std::string& contentFolder, ContentErrors& e
 }
 
 std::string PrintAssetHeader(const std::string& path) { return std::string(kAssetHeader) + path + "\n"; }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <map>
 
+namespace Nuvak {
+
 struct ContentSource {
     TextNode text;            ///< null without a text
     std::string importedFile; ///< the file that an importer reads, empty without; a text beside it changes its objects
@@ -34,3 +36,5 @@ ContentFiles ReadBuiltinFiles(const std::string& contentFolder, ContentErrors& e
 
 /// The line that begins an asset in a text that holds several.
 std::string PrintAssetHeader(const std::string& path);
+
+} // namespace Nuvak

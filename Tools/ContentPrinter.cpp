@@ -18,6 +18,8 @@
 #include <set>
 #include <sstream>
 
+namespace Nuvak {
+
 namespace {
 
 /// What a game object stores beside its components.
@@ -299,3 +301,5 @@ private:
 std::string PrintDataFile(const std::string& path) {
     return DataPrinter(GetParentPath(path)).Print(GetFileNamePart(path));
 }
+
+} // namespace Nuvak

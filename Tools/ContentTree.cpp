@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <charconv>
 
+namespace Nuvak {
+
 ContentNode& ContentNode::AddChild(std::string childName) {
     children.push_back(std::make_unique<ContentNode>());
     children.back()->name = std::move(childName);
@@ -203,3 +205,5 @@ std::string PrintPath(const ContentAsset& asset, const ContentNode& to, const Co
     const std::string steps = PrintSteps(&asset.root, to);
     return PrintAssetPath(asset.path) + (steps.empty() ? "" : "/" + steps) + PrintChoice(to, object, kind);
 }
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 #include <array>
 #include <stdexcept>
 
+namespace Nuvak {
+
 struct TextNode;
 
 /// The folders of Content, which hold one asset in each file.
@@ -91,3 +93,5 @@ std::string PrintPath(const ContentNode& from, const ContentNode& to, const Cont
 /// The same for an object of an asset, from anywhere else.
 std::string PrintPath(const ContentAsset& asset, const ContentNode& to, const ContentObject& object,
                       std::string_view kind);
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <cstdio>
 
+namespace Nuvak {
+
 static void RemoveOldFiles(std::span<const DataFile> files, const std::string& folder) {
     const auto removeIfOld = [&](const std::string& name) {
         return std::ranges::count(files, name, &DataFile::name) || std::remove(JoinPath(folder, name).c_str()) == 0;
@@ -37,3 +39,5 @@ bool WriteDataFolder(std::span<const DataFile> files, const std::string& folder)
     if (isWritten) RemoveOldFiles(files, folder);
     return isWritten;
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 /// "m_Mass: 1"
@@ -70,3 +72,5 @@ std::string ListFields(const ClassLayout& layout) {
     AddFields(layout.fields, values, "  ", output);
     return output;
 }
+
+} // namespace Nuvak

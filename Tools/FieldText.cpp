@@ -13,6 +13,8 @@
 #include <set>
 #include <stdexcept>
 
+namespace Nuvak {
+
 namespace {
 
 /// Walks over stored bytes. Alignment counts from their start.
@@ -606,3 +608,5 @@ std::optional<ColorRGBA32> ParseHexColor(std::string_view text) {
     const auto channel = [&](int shift) { return static_cast<uint8_t>(rgba >> shift); };
     return ColorRGBA32{channel(24), channel(16), channel(8), channel(0)};
 }
+
+} // namespace Nuvak

@@ -19,6 +19,8 @@
 #include "Tools/ClassLayouts.h"
 #include "Tools/TextNode.h"
 
+namespace Nuvak {
+
 /// Finds what a text points to; `className` is the class of target that the field takes. For a pointer that the
 /// defaults hold, the text is the instance ID of its target and has no file.
 using PointerReader = std::function<SerializedPointer(const TextNode& text, std::string_view className)>;
@@ -51,3 +53,5 @@ size_t FindFieldOffset(const TypeTree& layout, std::span<const std::byte> bytes,
 
 /// rrggbb or rrggbbaa, with or without '#'.
 std::optional<ColorRGBA32> ParseHexColor(std::string_view text);
+
+} // namespace Nuvak

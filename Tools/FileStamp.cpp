@@ -8,6 +8,8 @@
 
 #include <sys/stat.h>
 
+namespace Nuvak {
+
 std::string StampFile(const std::string& path) {
     const std::string fullPath = std::filesystem::absolute(MakeAbsolutePath(path)).lexically_normal();
     struct stat status;
@@ -26,3 +28,5 @@ std::string StampFiles(const std::string& path) {
 }
 
 std::string StampThisProgram() { return StampFile("/proc/self/exe"); }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <ranges>
 
+namespace Nuvak {
+
 // Layers and tags go by name, those without one by number.
 
 static int ReadLayer(const TextNode& text, ContentErrors& errors) {
@@ -63,3 +65,5 @@ void AddGameObjectFields(ContentNode& node, std::deque<TextNode>& texts, Content
     for (const TextNode* text : gameObject.texts) ownTexts.push_back(&texts.emplace_back(ReadOwnKeys(*text, errors)));
     gameObject.texts = std::move(ownTexts);
 }
+
+} // namespace Nuvak

@@ -7,6 +7,10 @@
 
 #include <deque>
 
+namespace Nuvak {
+
 /// Gives the objects of a game object texts with these fields, which live in `texts`. All objects of the tree must have
 /// their path IDs.
 void AddGameObjectFields(ContentNode& node, std::deque<TextNode>& texts, ContentErrors& errors);
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <ranges>
 
+namespace Nuvak {
+
 void GameObjectReader::AddChildren(ContentNode& node, const TextNode* list) {
     for (const TextNode& item : ReadList(list, m_Errors)) {
         const NamedItem child = ReadNamedItem(item, m_Errors);
@@ -183,3 +185,5 @@ void GameObjectReader::SetField(ContentNode& node, const TextNode& change) {
         m_Errors.Add(change, wrong.what());
     }
 }
+
+} // namespace Nuvak

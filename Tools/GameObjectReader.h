@@ -19,6 +19,8 @@
 #include <deque>
 #include <set>
 
+namespace Nuvak {
+
 /// The trees point to texts that the reader keeps.
 class GameObjectReader {
 public:
@@ -51,3 +53,5 @@ private:
     std::vector<std::string> m_OpenPrefabs;
     std::deque<TextNode> m_OwnTexts;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 LookedUpNames::LookedUpNames(const TextNode& managers) {
     const auto listEntries = [&](std::string_view manager, std::string_view field) {
         const TextNode* fields = managers.Find(manager);
@@ -36,3 +38,5 @@ void LookedUpNames::Check(std::span<const ContentName> lookedUp, ContentErrors& 
                            SuggestName(text, names));
     }
 }
+
+} // namespace Nuvak

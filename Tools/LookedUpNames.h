@@ -7,6 +7,8 @@
 
 #include <set>
 
+namespace Nuvak {
+
 class LookedUpNames {
 public:
     /// Knows the tags, levels and resources that the global managers name.
@@ -19,3 +21,5 @@ public:
 private:
     std::map<ContentName::Kind, std::set<std::string>> m_Names; // levels and resources in lower case
 };
+
+} // namespace Nuvak

@@ -19,6 +19,8 @@
 #include <fcntl.h>
 #include <sys/file.h>
 
+using namespace Nuvak;
+
 /// A second build into the folder waits until this program has ended, and then finds nothing to do.
 static bool LockUntilExit(const std::string& folder) {
     const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

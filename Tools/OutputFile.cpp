@@ -4,6 +4,8 @@
 #include "Runtime/Loading/PersistentManager.h"
 #include "Tools/ContentTree.h"
 
+namespace Nuvak {
+
 bool OutputFile::IsBuiltin() const { return name == kBuiltinResourcesFile; }
 
 void OutputFile::AssignPathIDs(ContentNode& node) {
@@ -24,3 +26,5 @@ std::vector<std::byte> OutputFile::Write() const {
     for (const auto& [pathID, path] : assetStarts) remark += std::to_string(pathID) + " " + path + "\n";
     return WriteSerializedFile(objects, externalPaths, remark);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <map>
 
+namespace Nuvak {
+
 struct ContentNode;
 
 struct OutputFile {
@@ -23,3 +25,5 @@ struct OutputFile {
     std::vector<std::string> externalPaths = {};
     std::map<int, std::string> assetStarts = {}; ///< by path ID
 };
+
+} // namespace Nuvak

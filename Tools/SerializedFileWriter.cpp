@@ -9,6 +9,8 @@
 #include <cstring>
 #include <string_view>
 
+namespace Nuvak {
+
 namespace {
 
 /// Alignment within an object counts from the start of the file, so every object starts at a multiple of this.
@@ -77,3 +79,5 @@ std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> obj
     }
     return file;
 }
+
+} // namespace Nuvak

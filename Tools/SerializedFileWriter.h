@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 struct SerializedObject {
     int pathID; ///< names the object within its file: above 0, each once
     int classID;
@@ -17,3 +19,5 @@ struct SerializedObject {
 std::vector<std::byte> WriteSerializedFile(std::span<const SerializedObject> objects,
                                            std::span<const std::string> externalPaths = {},
                                            std::string_view remark = {});
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 uint32_t ReadWord(std::span<const std::byte> object, size_t offset) {
@@ -51,3 +53,5 @@ void MoveStreamedDataBack(const ClassLayout& layout, std::vector<std::byte>& obj
     object.resize(field->start);
     AppendBytes(object, streamedData.subspan(offset, field->size));
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 NamedItem ReadNamedItem(const TextNode& item, ContentErrors& errors) {
     static const TextNode kNoBody;
     if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody, item};
@@ -71,3 +73,5 @@ void LayOver(TextNode& text, const TextNode& changes, ContentErrors& errors) {
             errors.Add(change, "The list that this changes has no '" + change.key + "'.");
     }
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Tools/TextNode.h"
 
+namespace Nuvak {
+
 /// An item of a list such as `Rigidbody: {m_Mass: 30}`, or the name alone.
 struct NamedItem {
     std::string name;
@@ -23,3 +25,5 @@ void CheckKeys(const TextNode& text, const std::vector<std::string>& possible, s
 /// Changes what `changes` names and keeps the rest, at any depth. A list or a plain value replaces what was there. A
 /// mapping over a list changes single items: `{a: 0.5}` of a colour, `{y: 3}` of a vector, others by their names.
 void LayOver(TextNode& text, const TextNode& changes, ContentErrors& errors);
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 #include <ranges>
 #include <sstream>
 
+namespace Nuvak {
+
 const TextNode* TextNode::Find(std::string_view entryKey) const {
     if (kind != Kind::Map) return nullptr;
     const auto entry = std::ranges::find(children, entryKey, &TextNode::key);
@@ -332,3 +334,5 @@ std::string PrintText(const TextNode& node) {
         PrintLines(node, 0, output);
     return output;
 }
+
+} // namespace Nuvak

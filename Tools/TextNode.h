@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 struct TextNode {
     enum class Kind { Null, Scalar, List, Map };
 
@@ -66,3 +68,5 @@ TextNode ParseText(std::string_view text, const std::string& file, ContentErrors
 
 /// The text of a value, as a person would write it. Parsed, it gives an equal value.
 std::string PrintText(const TextNode& node);
+
+} // namespace Nuvak

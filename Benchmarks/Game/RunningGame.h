@@ -11,6 +11,8 @@
 
 #include <sched.h>
 
+using namespace Nuvak;
+
 /// The real game on a driven clock: on two cores, without a display or a graphics card, and as in a first run.
 class RunningGame {
 public:

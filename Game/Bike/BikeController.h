@@ -5,7 +5,10 @@
 #include "Game/Bike/TurnCounter.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class ParticleEmitter;
+}
+
 class RiderRagdoll;
 
 /// On the bike's frame: turns the player's input into motion, is the engine's voice, and celebrates somersaults. Any

@@ -2,8 +2,10 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
+namespace Nuvak {
 class AudioClip;
 class AudioSource;
+} // namespace Nuvak
 
 /// An engine's voice in three clips: it rises, is held, and falls. The faster the wheel spins, the higher up the rising
 /// and the falling clip are entered, and the higher all three sound: a slope is heard, and a wheel that races in the

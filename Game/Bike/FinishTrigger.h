@@ -2,7 +2,9 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// On the finish: ends the ride when the bike gets there, at any height, with its rider on it.
 class FinishTrigger : public Script {

@@ -3,8 +3,10 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class AudioClip;
 class AudioSource;
+} // namespace Nuvak
 
 /// The noises of a bike beside those of its throttle. On a child of the bike, it starts the engine when the ride runs
 /// and can be heard, lets it idle, and rattles now and then. On a wreck it idles from the start, and bangs when it hits

@@ -2,7 +2,9 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// What is heard of the rider: thuds when he falls, and now and then his voice, which is deeper on the first bike.
 class RandomPitchSound : public Script {

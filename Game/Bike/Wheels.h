@@ -6,9 +6,11 @@
 #include "NuvakEngine/Physics.h"
 #include "NuvakEngine/Rendering.h"
 
+namespace Nuvak {
 class AudioClip;
 class AudioSource;
 class ParticleEmitter;
+} // namespace Nuvak
 
 /// On the front wheel.
 class SurfaceAligner : public Script {

@@ -82,8 +82,9 @@ void SaveWindow::CheckName(const std::string& name) {
 void SaveWindow::NameField(float top, std::string_view caption, std::string& text, size_t longest) {
     GUI::Label({kLeft, top, kWidth, 30}, caption);
     GUI::SetNextControlName(caption);
-    const GUI::TextFieldOptions options{.maxLength = static_cast<int>(longest), .refused = kForbiddenChars};
-    if (GUI::TextField({kLeft, top + 32, kWidth, 48}, text, options)) Failure.clear();
+    if (GUI::TextField({kLeft, top + 32, kWidth, 48}, text,
+                       {.maxLength = static_cast<int>(longest), .refused = kForbiddenChars}))
+        Failure.clear();
 }
 
 /// Without blanks at its ends, which nobody would see.

@@ -68,7 +68,7 @@ private:
 /// A layer of one emitter.
 class ExplosionSingleEmitterPart : public ExplosionEmitterPart {
 public:
-    Ref<::Material> Material;
+    Ref<Nuvak::Material> Material;
     Vector3 Velocity; ///< glow and flash only store it
 
     // What RestoreDefaults writes.
@@ -80,15 +80,15 @@ public:
     void RestoreDefaults() override;
 
 protected:
-    ExplosionSingleEmitterPart(Ref<::Material> ExplosionController::*material, float duration, const ColorRGBAf& color,
-                               const Vector3& velocity = {}, const Vector3& force = {})
+    ExplosionSingleEmitterPart(Ref<Nuvak::Material> ExplosionController::*material, float duration,
+                               const ColorRGBAf& color, const Vector3& velocity = {}, const Vector3& force = {})
         : DefaultDuration(duration), DefaultColor(color), DefaultVelocity(velocity), DefaultForce(force),
           m_ControllerMaterial(material) {}
 
     Ref<Emitter> m_Emitter;
 
 private:
-    Ref<::Material> ExplosionController::*m_ControllerMaterial;
+    Ref<Nuvak::Material> ExplosionController::*m_ControllerMaterial;
 };
 
 #define SINGLE_EMITTER_PART_FIELDS(...)                                                                                \

@@ -8,7 +8,7 @@
 /// an ExplosionEmitterPart makes it and writes its settings.
 class ExplosionParticleEmitter : public ExplosionPart {
 public:
-    Ref<::Material> Material;
+    Ref<Nuvak::Material> Material;
     ParticleRenderMode RenderMode = ParticleRenderMode::Billboard;
     bool ExplodeOnAwake = false;
     float Count = 1;

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+using namespace Nuvak;
+
 static constexpr char kEntrySeparator = '|', kFieldSeparator = ';';
 static constexpr float kLongestTime = 6000; // more minutes than the clock has digits for
 

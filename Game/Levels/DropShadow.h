@@ -2,7 +2,9 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
+namespace Nuvak {
 class Mesh;
+}
 
 /// A soft dark spot on whatever lies straight below its game object. It tells how high a bike flies and where it will
 /// land. The spot is a strip along x whose columns each feel for the ground, so it bends over crests and through dips.

@@ -7,7 +7,9 @@
 #include <functional>
 #include <map>
 
+namespace Nuvak {
 class Mesh;
+}
 
 /// The light and the air of a landscape.
 struct Atmosphere {

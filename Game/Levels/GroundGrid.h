@@ -5,7 +5,11 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
 class Mesh;
+}
+
+using namespace Nuvak;
 
 /// The shape of a level's ground: columns at even steps along x, each with the same rows from front to back.
 class GroundGrid {

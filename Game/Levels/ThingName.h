@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+using namespace Nuvak;
+
 /// What the name of a placed thing says of it: "Crate-0-17", or "Bridge-10-3#420#80#0#T" for one that is stretched.
 struct ThingName {
     struct FarEnd {

@@ -2,7 +2,9 @@
 
 #include "NuvakEngine/NuvakEngine.h"
 
+namespace Nuvak {
 class Mesh;
+}
 
 /// Lets waves run through the mesh of its game object, which hangs from x = 0 and faces along z.
 class WavingFlag : public Script {

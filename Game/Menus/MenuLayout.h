@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+using namespace Nuvak;
+
 namespace MenuLayout {
 
 /// From the top left. In a small window it gives way to the bar and to the right edge.

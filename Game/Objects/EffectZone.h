@@ -4,7 +4,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class ParticleEmitter;
+}
 
 /// A trigger that burns, to be seen and heard, during a ride. A rider who gets into it cries out, and then jumps off.
 class EffectZone : public Script {

@@ -5,7 +5,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// A spent one is hidden and touches only the ground. It is whole again when the ride is over.
 class Explosive : public Script {

@@ -5,7 +5,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// Fits its joint to the size of the thing, which the joint wouldn't follow by itself.
 class JointedPart : public Script {

@@ -3,7 +3,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// On a body of a thing: it knocks when it is hit.
 class NamedPartHandler : public Script {

@@ -3,7 +3,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "NuvakEngine/Physics.h"
 
+namespace Nuvak {
 class AudioClip;
+}
 
 /// A tyre that meets it is flat for the rest of the ride: smaller, and hard to turn.
 class TyrePuncture : public Script {

@@ -11,6 +11,8 @@
 #include <future>
 #include <vector>
 
+using namespace Nuvak;
+
 class ContentFolder {
 public:
     enum Form { kAsItCame, kInverted };
@@ -37,7 +39,9 @@ private:
     std::string m_Name;
 };
 
+namespace Nuvak {
 /// Lets a coroutine wait for a future.
 template <class Result> void WaitFor(RunningCoroutine& coroutine, const std::future<Result>& work) {
     coroutine.ContinueWhen([&work] { return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
 }
+} // namespace Nuvak

@@ -23,6 +23,8 @@
 #include <optional>
 #include <vector>
 
+using namespace Nuvak;
+
 namespace LevelServer {
 
 /// Enters the two preferences with their first values, where the player finds them, unless they are there.

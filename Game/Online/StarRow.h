@@ -3,6 +3,8 @@
 #include "NuvakEngine/GUI.h"
 #include "NuvakEngine/ValueTypes.h"
 
+using namespace Nuvak;
+
 /// Five stars that show a rating, to the nearest half.
 struct StarRow {
     Ref<Texture> StarEmpty, StarHalf, StarFull;

@@ -2,6 +2,8 @@
 
 #include "Runtime/Web/Digests.h"
 
+using namespace Nuvak;
+
 namespace StringHelper {
 
 /// 32 lower-case hexadecimal digits.

@@ -6,6 +6,8 @@
 
 #include <string>
 
+using namespace Nuvak;
+
 namespace FileModifier {
 
 /// False where the file system has no such marks.

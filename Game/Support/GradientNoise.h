@@ -7,6 +7,8 @@
 #include <array>
 #include <cstdint>
 
+using namespace Nuvak;
+
 /// Coordinates must lie above -4096.
 class GradientNoise {
 public:

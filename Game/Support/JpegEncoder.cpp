@@ -13,6 +13,8 @@
 #include <numbers>
 #include <utility>
 
+using namespace Nuvak;
+
 using namespace JpegTables;
 
 namespace {

@@ -4,7 +4,11 @@
 #include <string>
 #include <thread>
 
+namespace Nuvak {
 class Texture2D;
+}
+
+using namespace Nuvak;
 
 /// Makes a baseline JPEG file of a texture on a thread of its own, while frames go on:
 ///

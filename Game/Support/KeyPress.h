@@ -2,6 +2,8 @@
 
 #include "NuvakEngine/GUI.h"
 
+using namespace Nuvak;
+
 /// Whether the event that "OnGUI" is called for is the press of a key.
 inline bool IsKeyPressed(int keyCode) {
     const Event& event = Event::GetCurrent();

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <thread>
 
+using namespace Nuvak;
+
 namespace {
 
 /// What the workers read: no engine object.

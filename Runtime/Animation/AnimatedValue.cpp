@@ -7,9 +7,9 @@
 
 #include <map>
 
+namespace Nuvak {
+
 using Kind = AnimatedValue::Kind;
-using Nuvak::Component;
-using Nuvak::Material;
 
 namespace {
 
@@ -135,7 +135,7 @@ std::vector<BoundCurve> BindCurves(const AnimationClip& clip, Transform& root) {
     return bound;
 }
 
-void SampleAnimation(Nuvak::GameObject& gameObject, const AnimationClip& clip, float time) {
+void SampleAnimation(GameObject& gameObject, const AnimationClip& clip, float time) {
     Transform* root = gameObject.GetComponent<Transform>();
     if (!root) return;
     const KeepDeletedObjects keep;
@@ -151,3 +151,5 @@ void SampleAnimation(Nuvak::GameObject& gameObject, const AnimationClip& clip, f
         if (kind < Kind::MaterialFloat && IsAlive(*bound.target.object)) bound.target.object->Awake(kAwakeCreated);
     }
 }
+
+} // namespace Nuvak

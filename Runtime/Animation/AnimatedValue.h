@@ -12,6 +12,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 struct AnimatedValue {
     enum class Kind : uint8_t {
         Rotation, ///< driven by a curve of quaternions
@@ -25,7 +27,7 @@ struct AnimatedValue {
         TextureScaleOffset,
     };
 
-    Nuvak::Component* object = nullptr; ///< of a material: the renderer
+    Component* object = nullptr; ///< of a material: the renderer
     Kind kind = Kind::Float;
     uint8_t component = 0; ///< of a material's colour, or of a texture's scale and offset
     int materialIndex = 0;
@@ -53,7 +55,7 @@ struct AnimatedValue {
 inline bool IsAlive(const Object& object) { return Object::LookUpInstanceID(object.GetInstanceID()) == &object; }
 
 /// What an attribute means for a component, if it can be animated. `classID` is the curve's.
-std::optional<AnimatedValue> ResolveBinding(int classID, Nuvak::Component& component, std::string_view attribute);
+std::optional<AnimatedValue> ResolveBinding(int classID, Component& component, std::string_view attribute);
 
 /// A curve of a clip with what it drives.
 struct BoundCurve {
@@ -65,4 +67,6 @@ struct BoundCurve {
 std::vector<BoundCurve> BindCurves(const AnimationClip& clip, Transform& root);
 
 /// Poses a game object as one clip has it at a time, wrapped by the clip's own mode.
-void SampleAnimation(Nuvak::GameObject& gameObject, const AnimationClip& clip, float time);
+void SampleAnimation(GameObject& gameObject, const AnimationClip& clip, float time);
+
+} // namespace Nuvak

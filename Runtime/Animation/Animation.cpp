@@ -7,6 +7,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Whether playing something in a layer concerns a state.
@@ -269,3 +271,5 @@ template <class TransferFunction> void Animation::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(Animation)
+
+} // namespace Nuvak

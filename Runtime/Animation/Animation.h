@@ -10,6 +10,8 @@
 #include "Runtime/Animation/AnimationCulling.h"
 #include "Runtime/BaseClasses/Behaviour.h"
 
+namespace Nuvak {
+
 /// What becomes of the other states when one is played.
 enum class PlayMode : int {
     StopSameLayer = 0,
@@ -94,3 +96,5 @@ private:
     ListNode<Animation> m_ManagerNode{*this};
     bool m_IsUpdating = false;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <map>
 #include <set>
 
+namespace Nuvak {
+
 using Kind = AnimatedValue::Kind;
 
 namespace {
@@ -147,7 +149,7 @@ void AnimationBlender::Apply(size_t target) {
 }
 
 void AnimationBlender::NotifyTargets(int extraChange) {
-    for (Nuvak::Component* component : m_Written)
+    for (Component* component : m_Written)
         if (IsAlive(*component)) component->Awake(kAwakeCreated);
     m_Written.clear();
     for (Transform* transform : m_AnimatedTransforms)
@@ -166,3 +168,5 @@ void AnimationBlender::SampleAndApply(AnimationStates& states, Transform& root, 
     }
     NotifyTargets(extraChange);
 }
+
+} // namespace Nuvak

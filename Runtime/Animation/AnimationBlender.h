@@ -9,6 +9,8 @@
 #include "Runtime/Animation/AnimatedValue.h"
 #include "Runtime/Animation/AnimationState.h"
 
+namespace Nuvak {
+
 using AnimationStates = std::vector<std::shared_ptr<AnimationState>>;
 
 class AnimationBlender {
@@ -63,6 +65,8 @@ private:
     std::vector<Transform*> m_AnimatedTransforms; // but for those below another, which hear through it
     int m_TransformChange = 0;
     std::vector<ActiveState> m_Active;
-    std::vector<Share> m_Shares;              // of the target that is being written
-    std::vector<Nuvak::Component*> m_Written; // have new values in their fields, and are yet to be told
+    std::vector<Share> m_Shares;       // of the target that is being written
+    std::vector<Component*> m_Written; // have new values in their fields, and are yet to be told
 };
+
+} // namespace Nuvak

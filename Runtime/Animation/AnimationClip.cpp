@@ -5,6 +5,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 AnimationClip::~AnimationClip() {
     for (AnimationState& state : m_AnimationStates) state.OnClipChanged(nullptr);
 }
@@ -86,3 +88,5 @@ template <class TransferFunction> void AnimationClip::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(AnimationClip)
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include "Runtime/Math/AnimationCurve.h"
 #include "Runtime/Scripting/MonoScript.h"
 
+namespace Nuvak {
+
 template <class T> struct TransformCurve {
     static constexpr std::string_view kTypeName = std::is_same_v<T, Quaternionf> ? "QuaternionCurve" : "Vector3Curve";
 
@@ -86,3 +88,5 @@ private:
     TimeRange m_CachedRange;
     AABB m_Bounds;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 void AnimationCulling::SetVisible(bool visible) {
     if (std::exchange(m_IsVisible, visible) != visible) m_Animation.VisibilityChanged();
 }
@@ -66,3 +68,5 @@ void AnimationCulling::CullBounds(const CullingView& view) {
 void AnimationCulling::EndFrameVisibility() {
     if (!std::exchange(m_WasSeenThisFrame, false)) SetVisible(false);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 class Animation;
 class Transform;
 
@@ -38,3 +40,5 @@ private:
     ListPlace m_BoundsPlace;
     bool m_WasSeenThisFrame = false;
 };
+
+} // namespace Nuvak

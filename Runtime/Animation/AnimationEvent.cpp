@@ -5,6 +5,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// False when an event has nothing for such a parameter.
@@ -35,12 +37,12 @@ bool CallWithParameter(MonoBehaviour& script, const ScriptParameter& parameter, 
 
 } // namespace
 
-void FireAnimationEvent(const AnimationEvent& event, AnimationState& state, const Nuvak::Component& player) {
+void FireAnimationEvent(const AnimationEvent& event, AnimationState& state, const Component& player) {
     if (!player.IsActive()) return;
     const KeepDeletedObjects keep;
 
     // Listed beforehand, since a script may add and remove components.
-    const Nuvak::GameObject& gameObject = *player.GetGameObject();
+    const GameObject& gameObject = *player.GetGameObject();
     SmallVector<MonoBehaviour*, 16> scripts;
     for (int i = 0; i < gameObject.GetComponentCount(); ++i)
         if (auto* script = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i))) scripts.push_back(script);
@@ -56,3 +58,5 @@ void FireAnimationEvent(const AnimationEvent& event, AnimationState& state, cons
                       kLogError, script->GetInstanceID());
     }
 }
+
+} // namespace Nuvak

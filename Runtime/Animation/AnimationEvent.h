@@ -3,6 +3,8 @@
 
 #include "Runtime/BaseClasses/GameObject.h"
 
+namespace Nuvak {
+
 class AnimationState;
 
 /// Names a method that a script class lists as called by name. The type of the method's parameter decides which value
@@ -29,4 +31,6 @@ struct AnimationEvent {
 };
 
 /// Calls the scripts beside the player, enabled or not. Nothing happens while its game object isn't active.
-void FireAnimationEvent(const AnimationEvent& event, AnimationState& state, const Nuvak::Component& player);
+void FireAnimationEvent(const AnimationEvent& event, AnimationState& state, const Component& player);
+
+} // namespace Nuvak

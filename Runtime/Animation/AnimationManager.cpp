@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 void AnimationManager::Update() {
     const TimeManager& time = GetTimeManager();
     List<Animation>& list = GetList(time.IsInFixedStep());
@@ -23,3 +25,5 @@ template <class TransferFunction> void AnimationManager::Transfer(TransferFuncti
 }
 
 IMPLEMENT_CLASS(AnimationManager)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
+namespace Nuvak {
+
 class Animation;
 
 /// Updates the animations that have something to do, in the order in which they joined.
@@ -19,3 +21,5 @@ private:
 
     List<Animation> m_PerFrame, m_PerFixedStep;
 };
+
+} // namespace Nuvak

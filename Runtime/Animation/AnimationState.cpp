@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 /// Of a frame that spans more passes than this, only the last ones fire their events.
@@ -71,7 +73,7 @@ void AnimationState::Stop() {
     SetTime(0);
 }
 
-void AnimationState::UpdateAnimation(double gameTime, const Nuvak::Component& player) {
+void AnimationState::UpdateAnimation(double gameTime, const Component& player) {
     const auto deltaTime = static_cast<float>(gameTime - std::exchange(m_LastGameTime, gameTime));
     if (const float step = deltaTime * m_Speed; step != 0) {
         if (!IsKnown(m_WrapMode)) ReportMessage("Unknown wrapMode");
@@ -163,7 +165,7 @@ void AnimationState::PlaceCursor(float clipTime, bool includeThatTime) {
     m_CursorState = CursorState::BeforeEvent;
 }
 
-void AnimationState::FireEvents(double from, const Nuvak::Component& player) {
+void AnimationState::FireEvents(double from, const Component& player) {
     const int direction = Sign(m_Speed);
     const double lastPass = GetPassAt(m_Time);
     if (std::abs(lastPass - GetPassAt(from)) > kMostPasses) {
@@ -189,7 +191,7 @@ void AnimationState::FireEvents(double from, const Nuvak::Component& player) {
 }
 
 /// False when a script has changed the state's course, so that the rest of the way isn't gone.
-bool AnimationState::FireEventsUpTo(float clipTime, const Nuvak::Component& player) {
+bool AnimationState::FireEventsUpTo(float clipTime, const Component& player) {
     const int direction = GetClipDirection(), speedSign = Sign(m_Speed);
     const double time = m_Time;
     for (; m_CursorEvent >= 0 && m_CursorEvent < std::ssize(m_Clip->GetEvents()); m_CursorEvent += direction) {
@@ -207,3 +209,5 @@ bool AnimationState::FireEventsUpTo(float clipTime, const Nuvak::Component& play
     }
     return true;
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <memory>
 #include <optional>
 
+namespace Nuvak {
+
 class AnimationState {
 public:
     /// A state with no more weight than this isn't sampled.
@@ -66,7 +68,7 @@ private:
     };
 
     /// Moves on to a time of the game, and fires events on the way to the scripts beside `player`.
-    void UpdateAnimation(double gameTime, const Nuvak::Component& player);
+    void UpdateAnimation(double gameTime, const Component& player);
     void UpdateFading(float deltaTime);
     bool IsDueToFadeOut() const;
     bool PlaysOnce() const { return m_WrapMode == WrapMode::Default || m_WrapMode == WrapMode::Once; }
@@ -81,8 +83,8 @@ private:
     /// 1 when the clip's time grows in the cursor's pass, else -1.
     int GetClipDirection() const;
 
-    void FireEvents(double from, const Nuvak::Component& player);
-    bool FireEventsUpTo(float clipTime, const Nuvak::Component& player);
+    void FireEvents(double from, const Component& player);
+    bool FireEventsUpTo(float clipTime, const Component& player);
     void PlaceCursor(float clipTime, bool includeThatTime);
 
     // What is blended. A state that has just faded out is sampled once more, so that a clip ends on its last pose, but
@@ -133,3 +135,5 @@ public:
 private:
     std::weak_ptr<AnimationState> m_State;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 using Key = KeyframeOf<Quaternionf>;
@@ -76,3 +78,5 @@ QuaternionCurve DecompressRotationCurve(const CompressedAnimationCurve& packed) 
     rotation.curve.SetInfinity(packed.m_PreInfinity, packed.m_PostInfinity);
     return rotation;
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Animation/AnimationClip.h"
 #include "Runtime/Meshes/PackedBitVector.h"
 
+namespace Nuvak {
+
 struct CompressedAnimationCurve {
     std::string m_Path;
     PackedBitVectorInt m_Times; ///< from each key to the next, in hundredths of a second
@@ -25,3 +27,5 @@ struct CompressedAnimationCurve {
 CompressedAnimationCurve CompressRotationCurve(const QuaternionCurve& rotation);
 /// Damaged data is reported, and gives a curve without keys.
 QuaternionCurve DecompressRotationCurve(const CompressedAnimationCurve& packed);
+
+} // namespace Nuvak

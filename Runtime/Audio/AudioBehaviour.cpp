@@ -5,6 +5,8 @@
 #include "Runtime/Dynamics/Rigidbody.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 static AudioVelocityUpdateMode ResolveVelocityUpdateMode(const Transform* transform) {
     for (; transform; transform = transform->GetParent())
         if (transform->GetComponent<Rigidbody>()) return AudioVelocityUpdateMode::Fixed;
@@ -33,3 +35,5 @@ template <class TransferFunction> void AudioBehaviour::Transfer(TransferFunction
 }
 
 IMPLEMENT_CLASS(AudioBehaviour)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// When a source or listener looks at where it is. Automatic becomes Fixed on and below a rigid body, else Dynamic.
 enum class AudioVelocityUpdateMode : int { Automatic, Fixed, Dynamic };
 
@@ -26,3 +28,5 @@ protected:
 private:
     AudioVelocityUpdateMode m_VelocityUpdateMode = AudioVelocityUpdateMode::Automatic;
 };
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 float AudioClip::GetLength() const {
     return m_Sound ? static_cast<float>(m_Sound->format.frames) / static_cast<float>(m_Sound->format.sampleRate) : 0;
 }
@@ -115,3 +117,5 @@ template <class TransferFunction> void AudioClip::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(AudioClip)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/AudioKit/Sound.h"
 #include "Runtime/BaseClasses/NamedObject.h"
 
+namespace Nuvak {
+
 /// A sound file as an asset. One that can't be decoded is reported once, and is silent from then on.
 class AudioClip : public NamedObject {
     DECLARE_CLASS(AudioClip, NamedObject)
@@ -77,3 +79,5 @@ private:
 
     std::shared_ptr<const Sound> m_Sound;
 };
+
+} // namespace Nuvak

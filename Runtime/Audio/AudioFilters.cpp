@@ -3,13 +3,15 @@
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 AudioFilter::~AudioFilter() {
     if (!m_Effect || !GetManager<AudioManager>()) return;
     const auto lock = GetMixer().Lock();
     m_Effect->groupNode.RemoveFromList();
 }
 
-void AudioFilter::AddAllTo(ChannelGroup& group, const Nuvak::GameObject& gameObject) {
+void AudioFilter::AddAllTo(ChannelGroup& group, const GameObject& gameObject) {
     for (int i = 0; i < gameObject.GetComponentCount(); ++i) {
         AudioFilter* const filter = DynamicCast<AudioFilter>(gameObject.GetComponentAtIndex(i));
         if (!filter) continue;
@@ -183,3 +185,5 @@ template <class TransferFunction> void AudioReverbFilter::Transfer(TransferFunct
 }
 
 IMPLEMENT_CLASS(AudioReverbFilter)
+
+} // namespace Nuvak

@@ -6,13 +6,15 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Math/AnimationCurve.h"
 
+namespace Nuvak {
+
 class AudioFilter : public Behaviour {
     DECLARE_CLASS(AudioFilter, Behaviour)
 public:
     ~AudioFilter() override;
 
     /// Moves the effects of all filters of a game object into a group.
-    static void AddAllTo(ChannelGroup& group, const Nuvak::GameObject& gameObject);
+    static void AddAllTo(ChannelGroup& group, const GameObject& gameObject);
 
     void Awake(AwakeMode mode) override;
 
@@ -116,3 +118,5 @@ private:
                                      .density = 100};
     int32_t m_ReverbPreset = kUserReverbPreset; // a standard one replaces all but the delay of the reflections
 };
+
+} // namespace Nuvak

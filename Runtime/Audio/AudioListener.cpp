@@ -5,6 +5,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
 
+namespace Nuvak {
+
 void AudioListener::InitializeClass() {
     RegisterMessage<AudioListener, "OnDidAddComponent", &AudioListener::ApplyFilters>();
 }
@@ -32,3 +34,5 @@ template <class TransferFunction> void AudioListener::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(AudioListener)
+
+} // namespace Nuvak

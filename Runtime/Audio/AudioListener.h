@@ -3,6 +3,8 @@
 #include "Runtime/Audio/AudioBehaviour.h"
 #include "Runtime/AudioKit/Spatial.h"
 
+namespace Nuvak {
+
 /// The ears of the game; of several, the one that was enabled last. The filters beside it act on the whole mix.
 class AudioListener : public AudioBehaviour {
     DECLARE_CLASS(AudioListener, AudioBehaviour)
@@ -23,3 +25,5 @@ private:
 
     ListNode<AudioListener> m_Node{*this};
 };
+
+} // namespace Nuvak

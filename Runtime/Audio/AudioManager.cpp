@@ -6,6 +6,8 @@
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 static constexpr double kSecondsBetweenSearches = 2;
 
 void AudioManager::Awake(AwakeMode mode) {
@@ -88,3 +90,5 @@ template <class TransferFunction> void AudioManager::Transfer(TransferFunction& 
 }
 
 IMPLEMENT_CLASS(AudioManager)
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include "Runtime/AudioKit/Spatial.h"
 #include "Runtime/BaseClasses/GameManager.h"
 
+namespace Nuvak {
+
 class AudioListener;
 class AudioReverbZone;
 class AudioSource;
@@ -75,3 +77,5 @@ private:
 
 inline AudioManager& GetAudioManager() { return *GetManager<AudioManager>(); }
 inline Mixer& GetMixer() { return GetAudioManager().GetMixer(); }
+
+} // namespace Nuvak

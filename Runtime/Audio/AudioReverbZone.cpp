@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
 
+namespace Nuvak {
+
 float AudioReverbZone::GetShareAt(const Vector3f& position) const {
     const Transform* const transform = GetComponent<Transform>();
     if (!transform) return 0;
@@ -61,3 +63,5 @@ template <class TransferFunction> void AudioReverbZone::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(AudioReverbZone)
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// A ball in which the listener hears all 3D sounds with the reverb of a room. Where zones overlap, their rooms blend.
 class AudioReverbZone : public Behaviour {
     DECLARE_CLASS(AudioReverbZone, Behaviour)
@@ -27,3 +29,5 @@ private:
     ReverbProperties m_Properties = GetReverbPreset(m_ReverbPreset); // a standard preset replaces them
     ListNode<AudioReverbZone> m_Node{*this};
 };
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include "Runtime/AudioKit/Spatial.h"
 #include "Runtime/Math/AnimationCurve.h"
 
+namespace Nuvak {
+
 /// How a 3D clip gets quieter with distance.
 enum class AudioRolloffMode : int32_t {
     Logarithmic, ///< MinDistance divided by the distance
@@ -109,3 +111,5 @@ private:
     bool m_IsPaused = false;
     ListNode<AudioSource> m_PlayingNode{*this};
 };
+
+} // namespace Nuvak

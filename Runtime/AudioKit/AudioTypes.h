@@ -5,6 +5,8 @@
 
 #include <stdexcept>
 
+namespace Nuvak {
+
 inline constexpr int kOutputRate = 44100;
 /// The mixer works on at most so many frames at a time.
 inline constexpr size_t kBlockFrames = 256;
@@ -38,3 +40,5 @@ constexpr float Glide(float value, float target, size_t frames) {
     const float next = Lerp(value, target, static_cast<float>(frames) / (static_cast<float>(frames) + kHalfWayFrames));
     return next - target < kArrived && target - next < kArrived ? target : next;
 }
+
+} // namespace Nuvak

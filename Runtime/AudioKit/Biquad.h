@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 /// A filter of two poles for one channel, in state-variable form: its frequency can move while it runs.
 class Biquad {
 public:
@@ -31,3 +33,5 @@ private:
     float m_Gain = 0, m_Damping = 1, m_Scale = 1;
     float m_Band = 0, m_Low = 0;
 };
+
+} // namespace Nuvak

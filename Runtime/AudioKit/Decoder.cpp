@@ -10,6 +10,8 @@
 #include <cstring>
 #include <mutex>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kHighestSampleRate = 192000;
@@ -220,3 +222,5 @@ size_t Decoder::Read(std::span<float> samples) {
         sample = std::isfinite(sample) ? std::clamp(sample, -1.0f, 1.0f) : 0;
     return frames;
 }
+
+} // namespace Nuvak

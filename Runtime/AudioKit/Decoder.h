@@ -7,6 +7,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 struct SoundFormat {
     int sampleRate = 0;
     int channels = 0;
@@ -39,3 +41,5 @@ protected:
 
 /// A download is read only so far behind its front: enough for a file's header, or for any one Read.
 inline constexpr size_t kDownloadLead = 64000;
+
+} // namespace Nuvak

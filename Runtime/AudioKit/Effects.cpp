@@ -1,5 +1,7 @@
 #include "Runtime/AudioKit/Effects.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kFramesInMillisecond = kOutputRate / 1000.0f;
@@ -93,3 +95,5 @@ void ChorusEffect::Process(std::span<float> mix) {
         }
     }
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 struct WaveHeader {
@@ -39,3 +41,5 @@ std::vector<uint8_t> EncodeWave(std::span<const float> samples, int channels, in
     }
     return bytes;
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <cstring>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr size_t kFadeFrames = kBlockFrames;
@@ -286,3 +288,5 @@ void Mixer::WriteOutput(std::span<float> output) {
         right *= m_LimiterGain;
     }
 }
+
+} // namespace Nuvak

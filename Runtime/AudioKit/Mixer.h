@@ -13,6 +13,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 class Mixer;
 
 /// Channels that pass through the same effects, in the order in which those were added.
@@ -147,3 +149,5 @@ private:
     float m_Volume = 1, m_Gain = 1, m_LimiterGain = 1;
     bool m_IsMono = false, m_IsHeld = false;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include <FAPO.h>
 #include <FAudioFX.h>
 
+namespace Nuvak {
+
 namespace {
 
 struct PropertyRange {
@@ -141,3 +143,5 @@ void ReverbEffect::Clear() {
     m_Reverb->Reset(m_Reverb);
     m_Lows = {};
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 struct FAPO;
 
+namespace Nuvak {
+
 /// Levels are in hundredths of a decibel, times in seconds. The values here are those of no room at all.
 struct ReverbProperties {
     float room = -10000, roomHF = -10000;
@@ -41,3 +43,5 @@ private:
     float m_DryGain = 1, m_LowGain = 1, m_LowFrequency = 0;
     std::array<float, 2> m_Lows = {};
 };
+
+} // namespace Nuvak

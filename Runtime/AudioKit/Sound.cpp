@@ -4,6 +4,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 std::shared_ptr<const Sound> DecodeSound(std::shared_ptr<const SoundData> data) {
     constexpr int64_t kMostDecodedFrames = 10 * 60 * kOutputRate;
     const std::unique_ptr<Decoder> decoder = Decoder::Open(std::move(data));
@@ -30,3 +32,5 @@ std::shared_ptr<const Sound> OpenStreamedSound(std::shared_ptr<const SoundData> 
     return std::make_shared<Sound>(
         Sound{.format = Decoder::Open(data)->GetFormat(), .samples = {}, .streamedData = data});
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/AudioKit/Decoder.h"
 
+namespace Nuvak {
+
 /// What channels play. It never changes, and needs no mixer: any thread can make one.
 struct Sound {
     SoundFormat format;
@@ -12,3 +14,5 @@ struct Sound {
 // Both throw SoundError.
 std::shared_ptr<const Sound> DecodeSound(std::shared_ptr<const SoundData> data);
 std::shared_ptr<const Sound> OpenStreamedSound(std::shared_ptr<const SoundData> data);
+
+} // namespace Nuvak

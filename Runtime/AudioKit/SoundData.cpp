@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 class MemorySoundData : public SoundData {
@@ -29,3 +31,5 @@ std::shared_ptr<SoundData> MakeMemorySoundData(std::vector<uint8_t> bytes) {
     const auto owner = std::make_shared<const std::vector<uint8_t>>(std::move(bytes));
     return MakeMemorySoundData({std::as_bytes(std::span(*owner)), owner});
 }
+
+} // namespace Nuvak

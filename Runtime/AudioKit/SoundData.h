@@ -4,6 +4,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 /// The bytes of a sound file, wherever they lie. Several threads read them at once.
 class SoundData {
 public:
@@ -20,3 +22,5 @@ public:
 
 std::shared_ptr<SoundData> MakeMemorySoundData(KeptBytes bytes);
 std::shared_ptr<SoundData> MakeMemorySoundData(std::vector<uint8_t> bytes);
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 float ClampBothWays(float value, float limit) { return std::isnan(value) ? 0 : std::clamp(value, -limit, limit); }
@@ -45,3 +47,5 @@ float GetDopplerShift(const Ears& ears, const Vector3f& position, const Vector3f
     };
     return getSpeed(ears.velocity) / getSpeed(velocity);
 }
+
+} // namespace Nuvak

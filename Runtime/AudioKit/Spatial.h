@@ -5,6 +5,8 @@
 #include "Runtime/AudioKit/AudioTypes.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// In units for each second of game time, like the velocities.
 inline constexpr float kSpeedOfSound = 340;
 
@@ -31,3 +33,5 @@ SpeakerGains GetDirectionGains(const Ears& ears, const Vector3f& position, float
 
 /// The factor of the pitch. `level` scales both speeds; neither counts for more than half that of sound.
 float GetDopplerShift(const Ears& ears, const Vector3f& position, const Vector3f& velocity, float level);
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 Stream::Stream(const Sound& sound, int64_t firstFrame)
     : m_Decoder(Decoder::Open(sound.streamedData, sound.format.frames)), m_Format(sound.format),
       m_FirstFrame(firstFrame), m_Ring(static_cast<size_t>(kRingFrames * m_Format.channels)), m_Written(firstFrame),
@@ -65,3 +67,5 @@ void Streamer::Run() {
         m_Wake.wait(lock);
     }
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <condition_variable>
 #include <mutex>
 
+namespace Nuvak {
+
 class Stream {
 public:
     /// Ready to be played from a frame on. Throws SoundError.
@@ -59,3 +61,5 @@ private:
     std::vector<std::weak_ptr<Stream>> m_Streams;
     Thread m_Thread;
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// Frames of a sound for one of the mix.
@@ -127,3 +129,5 @@ void Voice::Advance(size_t frames) {
     }
     if (m_Stream) m_Stream->ReleaseFramesBefore(m_LoopedFrames + GetFrame() - 1);
 }
+
+} // namespace Nuvak

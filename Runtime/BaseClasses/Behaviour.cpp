@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 void Behaviour::SetEnabled(bool enabled) {
     m_Enabled = enabled;
     RefreshRegistration(IsActive());
@@ -49,3 +51,5 @@ BehaviourManager& GetFixedBehaviourManager() { return GetManagerOfUpdate(0); }
 BehaviourManager& GetBehaviourManager() { return GetManagerOfUpdate(1); }
 BehaviourManager& GetLateBehaviourManager() { return GetManagerOfUpdate(2); }
 BehaviourManager& GetUpdateManager() { return GetManagerOfUpdate(3); }
+
+} // namespace Nuvak

@@ -5,8 +5,10 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/BaseClasses/WalkedList.h"
 
-class Behaviour : public Nuvak::Component {
-    DECLARE_CLASS(Behaviour, Nuvak::Component)
+namespace Nuvak {
+
+class Behaviour : public Component {
+    DECLARE_CLASS(Behaviour, Component)
 public:
     bool GetEnabled() const { return m_Enabled; }
     void SetEnabled(bool enabled);
@@ -59,3 +61,5 @@ BehaviourManager& GetFixedBehaviourManager(); ///< before every physics step
 BehaviourManager& GetBehaviourManager();      ///< once a frame
 BehaviourManager& GetLateBehaviourManager();  ///< once a frame, after animation
 BehaviourManager& GetUpdateManager();         ///< once a frame, right before drawing
+
+} // namespace Nuvak

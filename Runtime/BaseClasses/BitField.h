@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 /// A stored set of layers, one bit each.
 struct BitField {
     uint32_t m_Bits = ~0u;
@@ -11,3 +13,5 @@ struct BitField {
         transfer.Transfer(m_Bits, "m_Bits");
     }
 };
+
+} // namespace Nuvak

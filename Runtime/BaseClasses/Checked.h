@@ -4,6 +4,8 @@
 
 #include <concepts>
 
+namespace Nuvak {
+
 /// What a getter answers with when scripts call it and there may be nothing: a plain pointer, except that following
 /// null ends the script's message with an error instead of the game. It is for the moment; scripts keep objects in a
 /// `Ref`.
@@ -28,3 +30,5 @@ public:
 private:
     T* m_Object = nullptr;
 };
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/BaseClasses/ClassRegistry.h"
 
+namespace Nuvak {
+
 constinit std::array<std::bitset<kClassIDBound>, kClassIDBound> classBases = {};
 constinit std::array<RegisteredClass, kClassIDBound> registeredClasses = {};
 
@@ -35,3 +37,5 @@ void InitializeClasses() {
     for (const RegisteredClass& record : registeredClasses)
         if (record.initialize) record.initialize();
 }
+
+} // namespace Nuvak

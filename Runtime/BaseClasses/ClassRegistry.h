@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 class Object;
 
 struct RegisteredClass {
@@ -67,3 +69,5 @@ template <class T> void RegisterClass() {
 }
 
 template <class... Classes> void RegisterClasses() { (RegisterClass<Classes>(), ...); }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <string_view>
 
+namespace Nuvak {
+
 struct ClassTableEntry {
     int id;
     std::string_view name;
@@ -141,3 +143,5 @@ constexpr const ClassTableEntry& GetClassTableEntry(int classID) {
         if (entry.id == classID) return entry;
     throw "The class table has no such class";
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 static std::array<GameManager*, kManagerSlots.size()> managers = {};
 
 GameManager* GetGameManager(int slot) { return managers[static_cast<size_t>(slot)]; }
@@ -23,3 +25,5 @@ template <class TransferFunction> void LevelGameManager::Transfer(TransferFuncti
 IMPLEMENT_CLASS(GameManager)
 IMPLEMENT_CLASS(GlobalGameManager)
 IMPLEMENT_CLASS(LevelGameManager)
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 class GameManager : public Object {
     DECLARE_CLASS(GameManager, Object)
 public:
@@ -52,3 +54,5 @@ template <class T> T* GetManager() {
     static_assert(slot >= 0, "The class has no slot");
     return static_cast<T*>(GetGameManager(slot));
 }
+
+} // namespace Nuvak

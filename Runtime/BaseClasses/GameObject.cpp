@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+namespace Nuvak {
+
 namespace {
 
 /// The active game objects by name. Newcomers are sorted in by the next search, so that loading a level and making
@@ -16,16 +18,16 @@ namespace {
 /// are swept out whenever the number of names has doubled.
 class NameIndex {
 public:
-    using Node = ListNode<Nuvak::GameObject> Nuvak::GameObject::*;
+    using Node = ListNode<GameObject> GameObject::*;
 
     /// `node` is the member by which game objects stand in the index.
-    void Add(Nuvak::GameObject& gameObject, Node node) {
+    void Add(GameObject& gameObject, Node node) {
         m_Node = node;
         m_Newcomers.push_back(gameObject.*node);
     }
 
     ActiveGameObjectLists* Find(std::string_view name) {
-        for (Nuvak::GameObject& newcomer : m_Newcomers)
+        for (GameObject& newcomer : m_Newcomers)
             FindOrAdd(std::string(newcomer.GetName())).ForTag(newcomer.GetTag()).push_back(newcomer.*m_Node);
         const auto found = m_Lists.find(name);
         return found != m_Lists.end() && !found->second.IsEmpty() ? &found->second : nullptr;
@@ -47,7 +49,7 @@ private:
     };
 
     std::unordered_map<std::string, ActiveGameObjectLists, Hash, std::equal_to<>> m_Lists;
-    List<Nuvak::GameObject> m_Newcomers;
+    List<GameObject> m_Newcomers;
     Node m_Node = nullptr;
     size_t m_SweepSize = kLeastSweepSize;
 };
@@ -65,8 +67,6 @@ ActiveGameObjectLists& GetActiveGameObjectLists() {
     static auto* lists = new ActiveGameObjectLists; // outlives every game object with static storage
     return *lists;
 }
-
-namespace Nuvak {
 
 Component::~Component() {
     if (!m_IsObserved) return;

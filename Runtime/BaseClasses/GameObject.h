@@ -8,6 +8,8 @@
 #include "Runtime/Utilities/IntrusiveList.h"
 #include "Runtime/Utilities/SmallVector.h"
 
+namespace Nuvak {
+
 /// Why a component stops being active.
 enum DeactivateMode {
     kDeactivateByCode = 0,
@@ -24,8 +26,6 @@ enum SupportedMessages {
     kWantsWillRenderObject = 16,
     kSupportedMessagesUnknown = -1, ///< of a game object that isn't active
 };
-
-namespace Nuvak {
 
 class GameObject;
 
@@ -151,16 +151,16 @@ template <class T> Checked<T> Component::GetComponent() const {
     return gameObject ? gameObject->GetComponent<T>() : nullptr;
 }
 
-} // namespace Nuvak
-
 /// All active game objects, in the order in which they became active. Tag searches walk the first list only.
 struct ActiveGameObjectLists {
-    List<Nuvak::GameObject> tagged;
-    List<Nuvak::GameObject> untagged;
+    List<GameObject> tagged;
+    List<GameObject> untagged;
 
-    List<Nuvak::GameObject>& ForTag(int tag) { return tag ? tagged : untagged; }
+    List<GameObject>& ForTag(int tag) { return tag ? tagged : untagged; }
     bool IsEmpty() const { return tagged.empty() && untagged.empty(); }
 };
 ActiveGameObjectLists& GetActiveGameObjectLists();
 /// Those of one name, in the order in which they became active or got it. Null when there are none.
 ActiveGameObjectLists* FindActiveGameObjectsNamed(std::string_view name);
+
+} // namespace Nuvak

@@ -8,8 +8,7 @@
 #include <algorithm>
 #include <array>
 
-using Nuvak::Component;
-using Nuvak::GameObject;
+namespace Nuvak {
 
 namespace {
 
@@ -275,3 +274,5 @@ std::vector<GameObject*> FindGameObjectsWithTag(int tag) {
         if (gameObject.GetTag() == tag) found.push_back(&gameObject);
     return found;
 }
+
+} // namespace Nuvak

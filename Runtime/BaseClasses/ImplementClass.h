@@ -8,6 +8,8 @@
 #include "Runtime/Serialize/PPtrVisitTransfer.h"
 #include "Runtime/Serialize/TypeTree.h"
 
+namespace Nuvak {
+
 #define IMPLEMENT_CLASS(ClassName)                                                                                     \
     template void ClassName::Transfer(TypeTreeBuildTransfer&);                                                         \
     template void ClassName::Transfer(BinaryWriteTransfer&);                                                           \
@@ -17,3 +19,5 @@
     void ClassName::VirtualTransfer(BinaryWriteTransfer& transfer) { Transfer(transfer); }                             \
     void ClassName::VirtualTransfer(BinaryReadTransfer& transfer) { Transfer(transfer); }                              \
     void ClassName::VirtualTransfer(PPtrVisitTransfer& transfer) { Transfer(transfer); }
+
+} // namespace Nuvak

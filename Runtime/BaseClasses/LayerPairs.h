@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 /// A stored set of pairs of layers. Each pair has a bit in the rows of both.
 struct LayerPairs {
     static constexpr int kLayerCount = 32;
@@ -20,3 +22,5 @@ struct LayerPairs {
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) { transfer.Transfer(m_Rows, "m_Rows"); }
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static_assert(std::ranges::is_sorted(kMessageTable, {}, &MessageTableEntry::name), "IDs follow the order of names");
 
 namespace {
@@ -69,3 +71,5 @@ void DispatchMessageToObject(Object& receiver, MessageIdentifier message, const 
     const MessageCallback own = messages.callbacks[static_cast<size_t>(message.id)];
     (own ? own : messages.defaultCallback)(receiver, message, data);
 }
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <string_view>
 #include <type_traits>
 
+namespace Nuvak {
+
 struct Collision;
 
 /// What a message carries. Values below 100000 are class IDs: a pointer to an object of that class.
@@ -187,3 +189,5 @@ template <class Class, MessageIdentifier kMessage, auto kMethod> void RegisterMe
                                     (object.*kMethod)(data.Get<typename Method::ParameterType>());
                             });
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 template <class TransferFunction> void EditorExtension::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
 }
@@ -13,3 +15,5 @@ template <class TransferFunction> void NamedObject::Transfer(TransferFunction& t
 
 IMPLEMENT_CLASS(EditorExtension)
 IMPLEMENT_CLASS(NamedObject)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/Object.h"
 
+namespace Nuvak {
+
 /// Everything that a scene or asset file stores beside the managers: game objects, components and assets.
 class EditorExtension : public Object {
     DECLARE_CLASS(EditorExtension, Object)
@@ -17,3 +19,5 @@ public:
 private:
     std::string m_Name;
 };
+
+} // namespace Nuvak

@@ -3,8 +3,9 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
 
-void NotificationManager::AddObserver(Nuvak::Component& component, const void* observer,
-                                      std::function<void()> callback) {
+namespace Nuvak {
+
+void NotificationManager::AddObserver(Component& component, const void* observer, std::function<void()> callback) {
     component.SetObserved();
     m_Registrations.emplace(component.GetInstanceID(), Registration{observer, std::move(callback)});
 }
@@ -13,7 +14,7 @@ bool NotificationManager::RemoveObserver(const void* observer) {
     return std::erase_if(m_Registrations, [&](const auto& entry) { return entry.second.observer == observer; }) > 0;
 }
 
-void NotificationManager::PostDestroyed(const Nuvak::Component& component) {
+void NotificationManager::PostDestroyed(const Component& component) {
     // One by one, since a callback may remove others that wait for the same component.
     const int instanceID = component.GetInstanceID();
     while (m_Registrations.contains(instanceID))
@@ -25,3 +26,5 @@ template <class TransferFunction> void NotificationManager::Transfer(TransferFun
 }
 
 IMPLEMENT_CLASS(NotificationManager)
+
+} // namespace Nuvak

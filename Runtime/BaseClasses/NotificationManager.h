@@ -6,20 +6,20 @@
 #include <map>
 
 namespace Nuvak {
+
 class Component;
-}
 
 /// Tells observers of the end of components that aren't theirs: an animation must not move a transform that is gone.
 class NotificationManager : public GlobalGameManager {
     DECLARE_CLASS(NotificationManager, GlobalGameManager)
 public:
     /// Called once, when the component is freed. `observer` only names the registration.
-    void AddObserver(Nuvak::Component& component, const void* observer, std::function<void()> callback);
+    void AddObserver(Component& component, const void* observer, std::function<void()> callback);
     /// Ends all registrations of an observer. False when there were none.
     bool RemoveObserver(const void* observer);
 
     /// For the component itself.
-    void PostDestroyed(const Nuvak::Component& component);
+    void PostDestroyed(const Component& component);
 
 private:
     struct Registration {
@@ -28,3 +28,5 @@ private:
     };
     std::multimap<int, Registration> m_Registrations; // by the component's instance ID
 };
+
+} // namespace Nuvak

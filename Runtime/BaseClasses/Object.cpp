@@ -12,6 +12,8 @@
 #include <memory>
 #include <mutex>
 
+namespace Nuvak {
+
 ObjectTable::Page* ObjectTable::s_Pages[];
 
 namespace {
@@ -201,3 +203,5 @@ void KeepDeletedObjects::FreeDeletedObjects() {
 
 void SetDisallowImmediateDestroy(bool disallow) { GetObjectMap().isImmediateDestroyDisallowed = disallow; }
 bool IsImmediateDestroyDisallowed() { return GetObjectMap().isImmediateDestroyDisallowed; }
+
+} // namespace Nuvak

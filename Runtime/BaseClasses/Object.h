@@ -11,6 +11,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 class BinaryReadTransfer;
 class BinaryWriteTransfer;
 class Object;
@@ -230,7 +232,7 @@ private:
 void SetDisallowImmediateDestroy(bool disallow);
 bool IsImmediateDestroyDisallowed();
 
-/// Declares what the class table and the transfers need: `DECLARE_CLASS(Rigidbody, Nuvak::Component)`.
+/// Declares what the class table and the transfers need: `DECLARE_CLASS(Rigidbody, Component)`.
 #define DECLARE_CLASS(ClassName, BaseName)                                                                             \
 public:                                                                                                                \
     using Super = BaseName;                                                                                            \
@@ -243,3 +245,5 @@ public:                                                                         
                                                                                                                        \
 private:                                                                                                               \
     int GetDeclaredClassID() const override { return kClassID; }
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #pragma once
 
+namespace Nuvak {
+
 class Object;
 
 /// Where objects come from that aren't in memory yet: serialised files. The object map asks it when an ID is missing.
@@ -19,3 +21,5 @@ public:
 /// The one source of the process; null before start-up and in programs that read no files.
 ObjectSource* GetObjectSource();
 void SetObjectSource(ObjectSource* source);
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+namespace Nuvak {
+
 class Object;
 
 /// Leads from instance IDs to objects; the process has one. IDs are handed out in long runs, so objects stand in pages
@@ -53,3 +55,5 @@ private:
     static Page* s_Pages[1 << (31 - kPageBits)];
     std::vector<std::unique_ptr<Page>> m_Pages;
 };
+
+} // namespace Nuvak

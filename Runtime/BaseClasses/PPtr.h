@@ -7,6 +7,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 /// A pointer by instance ID: safe to follow at any time.
 template <class T> class PPtr {
 public:
@@ -55,3 +57,5 @@ private:
 
     mutable uintptr_t m_Word = 0; // an address, or an instance ID with bit 0 set: IDs and addresses are even
 };
+
+} // namespace Nuvak

@@ -3,8 +3,11 @@
 
 #include "Runtime/BaseClasses/GameObject.h"
 
+namespace Nuvak {
+
 /// Null when it adds none: with the reason in `error`, or leaving that as it is when no script has the name.
-using ScriptAdder = Nuvak::Component* (*)(Nuvak::GameObject& gameObject, std::string_view className,
-                                          std::string& error);
+using ScriptAdder = Component* (*)(GameObject& gameObject, std::string_view className, std::string& error);
 
 void SetScriptAdder(ScriptAdder adder);
+
+} // namespace Nuvak

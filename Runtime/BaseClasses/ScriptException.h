@@ -6,6 +6,8 @@
 #include <stdexcept>
 #include <string>
 
+namespace Nuvak {
+
 /// It ends the running message or coroutine step, the host logs it and the game goes on. Members of engine classes that
 /// are there for scripts throw it too.
 class ScriptException : public std::runtime_error {
@@ -52,3 +54,5 @@ struct FormatException : ScriptException {
 // For checks in code that is inlined everywhere, which stays small this way.
 [[noreturn, gnu::cold]] void ThrowNullReference();
 [[noreturn, gnu::cold]] void ThrowIndexOutOfRange();
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <array>
 #include <map>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kLastUserTag = 30000;
@@ -109,3 +111,5 @@ template <class TransferFunction> void TagManager::Transfer(TransferFunction& tr
 }
 
 IMPLEMENT_CLASS(TagManager)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/GameManager.h"
 
+namespace Nuvak {
+
 /// The names of tags and layers. Some are built in; a project adds its own, which the stored manager carries. The names
 /// are known to the whole process, also before a manager is read.
 class TagManager : public GlobalGameManager {
@@ -25,3 +27,5 @@ public:
 inline constexpr int kMainCameraTag = 5;
 inline constexpr int kFirstUserTag = 20000;
 inline constexpr int kFirstUserLayer = 8;
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <memory_resource>
 #include <unordered_set>
 
+namespace Nuvak {
+
 std::vector<std::byte> WriteObjectToBuffer(Object& object) {
     std::vector<std::byte> bytes;
     bytes.reserve(256); // enough for nearly every component
@@ -84,3 +86,5 @@ void RemapObjectPointers(Object& object, std::span<const std::pair<int, int>> ne
     PPtrVisitTransfer visit(remap, true);
     object.VirtualTransfer(visit);
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 /// The stored fields of an object; its pointers as instance IDs.
 std::vector<std::byte> WriteObjectToBuffer(Object& object);
 void ReadObjectFromBuffer(Object& object, std::span<const std::byte> bytes);
@@ -22,3 +24,5 @@ std::vector<Object*> CollectStrongReferences(Object& object);
 /// Makes the pointers of a copy lead to copies. `newIDs` holds pairs of old and new instance IDs, by ascending old
 /// ones. Other pointers stay, unless their fields say otherwise.
 void RemapObjectPointers(Object& object, std::span<const std::pair<int, int>> newIDs);
+
+} // namespace Nuvak

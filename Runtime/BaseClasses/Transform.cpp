@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// 0 where the scale is as good as 0, so that nothing becomes infinite.
@@ -327,7 +329,7 @@ Transform* FindTransformByAbsolutePath(std::string_view path) {
     ActiveGameObjectLists* named = FindActiveGameObjectsNamed(path.substr(0, slash));
     if (!named) return nullptr;
     for (auto* list : {&named->tagged, &named->untagged})
-        for (Nuvak::GameObject& gameObject : *list) {
+        for (GameObject& gameObject : *list) {
             Transform* transform = gameObject.GetComponent<Transform>();
             if (!transform || (onlyRoots && transform->GetParent())) continue;
             if (slash == path.npos) return transform;
@@ -347,7 +349,7 @@ void Transform::ListenersChanged() {
 void Transform::PassChangeDown(int change) {
     m_IsMatrixValid = false;
     bool isQuiet = true;
-    if (Nuvak::GameObject* gameObject = GetGameObject()) {
+    if (GameObject* gameObject = GetGameObject()) {
         int wanted = gameObject->GetSupportedMessages();
         if (wanted == kSupportedMessagesUnknown) wanted = gameObject->ComputeSupportedMessages();
         if (wanted & kWantsTransformChanged) {
@@ -370,12 +372,12 @@ void Transform::InvalidateMatrices() {
 }
 
 void Transform::BroadcastMessageToHierarchy(MessageIdentifier message, const MessageData& data) {
-    if (Nuvak::GameObject* gameObject = GetGameObject()) gameObject->DispatchMessage(message, data);
+    if (GameObject* gameObject = GetGameObject()) gameObject->DispatchMessage(message, data);
     for (int i = 0; i < GetChildCount(); ++i) GetChild(i)->BroadcastMessageToHierarchy(message, data);
 }
 
 int Transform::GetSupportedMessages() {
-    const Nuvak::GameObject* gameObject = GetGameObject();
+    const GameObject* gameObject = GetGameObject();
     return gameObject && gameObject->AnyComponentHandlesMessage("OnTransformChanged") ? kWantsTransformChanged : 0;
 }
 
@@ -463,3 +465,5 @@ template <class TransferFunction> void Transform::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(Transform)
+
+} // namespace Nuvak

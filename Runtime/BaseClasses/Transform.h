@@ -8,6 +8,8 @@
 #include "Runtime/Math/Matrix4x4f.h"
 #include "Runtime/Math/Quaternionf.h"
 
+namespace Nuvak {
+
 /// What kind of scale a transform, or a whole chain of them, applies. A chain can carry several bits.
 enum ScaleType {
     ScaleTypeUnit = 1,
@@ -25,8 +27,8 @@ enum TransformChange {
     kParentChanged = 32,
 };
 
-class Transform : public Nuvak::Component {
-    DECLARE_CLASS(Transform, Nuvak::Component)
+class Transform : public Component {
+    DECLARE_CLASS(Transform, Component)
 public:
     // Relative to the father. Euler angles are in degrees.
     const Vector3f& GetLocalPosition() const { return m_LocalPosition; }
@@ -160,3 +162,5 @@ private:
 
 /// The transform of an active game object: "Name" anywhere or "/Name" among the roots, and its descendants behind '/'.
 Transform* FindTransformByAbsolutePath(std::string_view path);
+
+} // namespace Nuvak

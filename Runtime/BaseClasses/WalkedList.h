@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 /// Where a member stands in a list. Lives inside the member, which leaves the list before it ends.
 class ListPlace {
 public:
@@ -73,3 +75,5 @@ private:
     size_t m_EmptyCount = 0;
     int m_WalkDepth = 0;
 };
+
+} // namespace Nuvak

@@ -20,6 +20,8 @@
 #include "Runtime/Shaders/GrabPass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 Camera* s_Current = nullptr;
@@ -38,7 +40,7 @@ Camera::~Camera() {
 }
 
 Checked<Camera> Camera::GetMain() {
-    for (const Nuvak::GameObject& gameObject : GetActiveGameObjectLists().tagged)
+    for (const GameObject& gameObject : GetActiveGameObjectLists().tagged)
         if (gameObject.GetTag() == kMainCameraTag)
             if (Camera* camera = gameObject.GetComponent<Camera>(); camera && camera->GetEnabled()) return camera;
     return nullptr;
@@ -204,7 +206,7 @@ void Camera::DrawScene(RenderTexture* canvas) {
     if (!GetGameObject()) return;
     PrepareDevice(canvas); // scripts may have moved the camera, or drawn with another one
 
-    Nuvak::Material* skybox = GetSkyboxMaterial();
+    Material* skybox = GetSkyboxMaterial();
     Clear(skybox != nullptr);
     m_RenderLoop->Run(*this, GetVisibleRenderers(), skybox);
     SendToGameObject("OnPostRender");
@@ -236,7 +238,7 @@ bool Camera::Cull(const RenderingScope& scope) {
 }
 
 void Camera::SendToGameObject(MessageIdentifier message) {
-    if (Nuvak::GameObject* gameObject = GetGameObject()) gameObject->DispatchMessage(message);
+    if (GameObject* gameObject = GetGameObject()) gameObject->DispatchMessage(message);
 }
 
 /// With a canvas, the picture covers that texture in place of the camera's part of its target.
@@ -276,10 +278,10 @@ void Camera::SetCameraShaderValues() const {
     sheet.SetVector(kZBuffer, {1 - ratio, ratio, (1 - ratio) / m_Far, ratio / m_Far});
 }
 
-Nuvak::Material* Camera::GetSkyboxMaterial() const {
+Material* Camera::GetSkyboxMaterial() const {
     if (m_ClearFlags != kClearToSkybox) return nullptr;
     const Skybox* own = GetComponent<Skybox>();
-    Nuvak::Material* material = own && own->GetEnabled() ? own->GetMaterial() : nullptr;
+    Material* material = own && own->GetEnabled() ? own->GetMaterial() : nullptr;
     return material ? material : RenderSettings::GetSkybox().Get();
 }
 
@@ -349,3 +351,5 @@ template <class TransferFunction> void Camera::Transfer(TransferFunction& transf
 }
 
 IMPLEMENT_CLASS(Camera)
+
+} // namespace Nuvak

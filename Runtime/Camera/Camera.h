@@ -14,12 +14,12 @@
 #include "Runtime/Meshes/Culler.h"
 #include "Runtime/Settings/PlayerSettings.h"
 
+namespace Nuvak {
+
 class Camera;
 class RenderLoop;
 class Shader;
-namespace Nuvak {
 class Material;
-}
 
 /// What a camera paints over before it draws.
 enum CameraClearFlags : uint32_t { kClearToSkybox = 1, kClearToColor, kClearDepthOnly, kDontClear };
@@ -117,7 +117,7 @@ private:
     /// Half the height of the picture at a distance, in the world.
     float GetHalfHeightAt(float distance) const;
     /// Null when it shows none.
-    Nuvak::Material* GetSkyboxMaterial() const;
+    Material* GetSkyboxMaterial() const;
 
     bool Cull(const RenderingScope& scope);
     void DrawScene(RenderTexture* canvas);
@@ -148,3 +148,5 @@ private:
     std::unique_ptr<RenderLoop> m_RenderLoop;
     List<CameraOverlay> m_Overlays;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
+namespace Nuvak {
+
 /// Draws the vertices that `write` puts at the pointer which it is given. `primitiveCount` is for the statistics.
 template <class Vertex> void DrawInCameraSpace(ChunkPrimitive primitive, size_t vertexCount, size_t primitiveCount,
                                                const VertexChannelBindings& channels, const auto& write) {
@@ -20,3 +22,5 @@ template <class Vertex> void DrawInCameraSpace(ChunkPrimitive primitive, size_t 
     buffer.DrawChunk(channels, static_cast<int>(primitiveCount));
     device.SetViewMatrix(view);
 }
+
+} // namespace Nuvak

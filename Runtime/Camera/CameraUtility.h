@@ -8,6 +8,8 @@
 #include "Runtime/Math/Rectf.h"
 #include "Runtime/Math/Vector2f.h"
 
+namespace Nuvak {
+
 class RenderTexture;
 
 /// For chunks of the dynamic vertex buffer.
@@ -52,3 +54,5 @@ private:
     PPtr<RenderTexture> m_Target; // a script may destroy it meanwhile
     PixelRectangle m_Viewport;
 };
+
+} // namespace Nuvak

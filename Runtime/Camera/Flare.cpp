@@ -5,6 +5,8 @@
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Camera/RenderSettings.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Of a grid that begins with the cell `first` and is read row by row.
@@ -85,3 +87,5 @@ template <class TransferFunction> void Flare::Transfer(TransferFunction& transfe
 }
 
 IMPLEMENT_CLASS(Flare)
+
+} // namespace Nuvak

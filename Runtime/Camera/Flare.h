@@ -6,6 +6,8 @@
 #include "Runtime/Graphics/Texture.h"
 #include "Runtime/Math/Rectf.h"
 
+namespace Nuvak {
+
 struct FlareElement {
     uint32_t m_ImageIndex = 0;
     float m_Position = 0; ///< 0 at the light, 1 in the middle of the screen
@@ -39,3 +41,5 @@ private:
     std::vector<FlareElement> m_Elements = {FlareElement()};
     bool m_UseFog = true;
 };
+
+} // namespace Nuvak

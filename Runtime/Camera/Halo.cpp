@@ -9,6 +9,8 @@
 #include "Runtime/Camera/Light.h"
 #include "Runtime/Camera/RenderSettings.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kHaloQueue = 3000;
@@ -20,7 +22,7 @@ List<HaloRecord>& GetComponentHalos() {
     return *halos;
 }
 
-HaloRecord MakeRecord(const Nuvak::Component& owner, ColorRGBA32 color, float size) {
+HaloRecord MakeRecord(const Component& owner, ColorRGBA32 color, float size) {
     return {owner.GetComponent<Transform>()->GetPosition(), color, size, 1u << owner.GetGameObject()->GetLayer()};
 }
 
@@ -116,3 +118,5 @@ template <class TransferFunction> void HaloManager::Transfer(TransferFunction& t
 IMPLEMENT_CLASS(Halo)
 IMPLEMENT_CLASS(HaloLayer)
 IMPLEMENT_CLASS(HaloManager)
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 struct HaloRecord {
     Vector3f position;
     ColorRGBA32 color;
@@ -56,3 +58,5 @@ private:
 
     std::vector<HaloRecord> m_Halos; // of the camera that is drawn
 };
+
+} // namespace Nuvak

@@ -9,13 +9,15 @@
 #include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 using Filters = SmallVector<MonoBehaviour*, 8>;
 
 void FindFilters(const Camera& camera, Filters& filters) {
     if (!camera.IsRegistered()) return;
-    const Nuvak::GameObject& gameObject = *camera.GetGameObject();
+    const GameObject& gameObject = *camera.GetGameObject();
     for (int i = 0; i < gameObject.GetComponentCount(); ++i)
         if (auto* script = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i)))
             if (script->IsRegistered() && script->GetScriptClass().OnRenderImage) filters.push_back(script);
@@ -55,7 +57,7 @@ void DrawFullScreenQuad() {
 
 bool ImageFilters::AreSupported() { return gGraphicsCaps.hasRenderTextures && gGraphicsCaps.hasNonPowerOfTwoTextures; }
 
-void ImageFilters::Blit(Texture* source, RenderTexture* destination, Nuvak::Material& material, int pass) {
+void ImageFilters::Blit(Texture* source, RenderTexture* destination, Material& material, int pass) {
     static const FastPropertyName kMainTexture("_MainTex");
     if (pass < kAllPasses || pass >= material.GetPassCount()) {
         ReportMessage("Invalid pass number for Graphics.Blit");
@@ -75,7 +77,7 @@ void ImageFilters::Blit(Texture* source, RenderTexture* destination, Nuvak::Mate
 
 void ImageFilters::BlitCopy(Texture* source, RenderTexture* destination) {
     static constinit InternalMaterial copyMaterial("Internal-BlitCopy.shader");
-    if (Nuvak::Material* material = copyMaterial.Get()) Blit(source, destination, *material);
+    if (Material* material = copyMaterial.Get()) Blit(source, destination, *material);
 }
 
 ImageFilters::ImageFilters(const Camera& camera, bool drawsOnTarget, bool force)
@@ -125,3 +127,5 @@ bool ImageFilters::RunFilters() {
     }
     return false;
 }
+
+} // namespace Nuvak

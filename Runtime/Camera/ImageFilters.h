@@ -8,12 +8,12 @@
 // before it wrote, and the last one writes to the camera's target. Two textures take turns, however many filters run.
 #pragma once
 
+namespace Nuvak {
+
 class Camera;
 class RenderTexture;
 class Texture;
-namespace Nuvak {
 class Material;
-}
 
 /// Lives for one picture of a camera.
 class ImageFilters {
@@ -25,7 +25,7 @@ public:
     /// Covers the destination with a material whose "_MainTex" is the source, unless that is null. A null destination
     /// is the window. Of the current camera's target only that camera's part is covered. What is drawn next goes where
     /// it went before.
-    static void Blit(Texture* source, RenderTexture* destination, Nuvak::Material& material, int pass = kAllPasses);
+    static void Blit(Texture* source, RenderTexture* destination, Material& material, int pass = kAllPasses);
     static void BlitCopy(Texture* source, RenderTexture* destination);
 
     /// Before the camera draws. With `drawsOnTarget` it draws where it would without filters, and they get a copy. With
@@ -50,3 +50,5 @@ private:
     RenderTexture* m_Picture = nullptr; // so far; null without filters
     RenderTexture* m_Spare = nullptr;
 };
+
+} // namespace Nuvak

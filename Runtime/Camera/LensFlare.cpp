@@ -8,6 +8,8 @@
 #include "Runtime/Camera/RenderSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 namespace {
 
 // Of the full brightness, in a second.
@@ -23,7 +25,7 @@ List<FlareRecord>& GetComponentFlares() {
 }
 
 /// Completes a record with who its source is and where it stands.
-FlareRecord PlaceAt(const Nuvak::Component& source, FlareRecord record) {
+FlareRecord PlaceAt(const Component& source, FlareRecord record) {
     const Transform* transform = source.GetComponent<Transform>();
     if (!transform) return {};
     record.sourceID = source.GetInstanceID();
@@ -135,3 +137,5 @@ template <class TransferFunction> void FlareLayer::Transfer(TransferFunction& tr
 
 IMPLEMENT_CLASS(LensFlare)
 IMPLEMENT_CLASS(FlareLayer)
+
+} // namespace Nuvak

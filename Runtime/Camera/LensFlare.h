@@ -6,6 +6,8 @@
 #include "Runtime/BaseClasses/BitField.h"
 #include "Runtime/Camera/Flare.h"
 
+namespace Nuvak {
+
 class Camera;
 
 struct FlareRecord {
@@ -70,3 +72,5 @@ private:
 
     std::vector<ShownFlare> m_Shown, m_ShownBefore;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/Camera/Flare.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Not a level's: hidden lights stay on while levels change.
@@ -111,3 +113,5 @@ template <class TransferFunction> void Light::Transfer(TransferFunction& transfe
 }
 
 IMPLEMENT_CLASS(Light)
+
+} // namespace Nuvak

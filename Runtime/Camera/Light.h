@@ -6,6 +6,8 @@
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Graphics/Texture.h"
 
+namespace Nuvak {
+
 class Flare;
 
 enum LightType : int { kLightSpot, kLightDirectional, kLightPoint };
@@ -84,3 +86,5 @@ private:
 
 /// The lights that shine. One that ends leaves a null behind, whose place the next one takes.
 std::span<Light* const> GetLightList();
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/Math/Plane.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// The three matrices, from the space of the world.
@@ -21,7 +23,7 @@ Matrix4x4f MeasureDepth(float from, float to) {
     return depthAsX.Scale(Vector3f::kOne / (to - from)).Translate(Vector3f::kOne * -from);
 }
 
-void Project(const Slide& slide, Nuvak::Material& material, Renderer& renderer) {
+void Project(const Slide& slide, Material& material, Renderer& renderer) {
     static const FastPropertyName kPicture("_Projector"), kDistance("_ProjectorDistance"), kClip("_ProjectorClip");
     const VisibilityNode& node = renderer.GetVisibilityNode();
     Lumora::PropertySheet& sheet = Lumora::GetGlobalShaderValues().sheet;
@@ -54,7 +56,7 @@ Matrix4x4f Projector::GetProjectionMatrix() const {
 }
 
 void Projector::Render(const Camera& camera) {
-    Nuvak::Material* material = m_Material;
+    Material* material = m_Material;
     const Transform* transform = GetComponent<Transform>();
     if (!material || !transform || !(camera.GetCullingMask() >> GetGameObject()->GetLayer() & 1)) return;
 
@@ -78,7 +80,7 @@ void Projector::Render(const Camera& camera) {
 
 void Projector::RegisterWithManagers() {
     constexpr int kDefaultQueue = 2000;
-    const Nuvak::Material* material = m_Material;
+    const Material* material = m_Material;
     const int queue = material ? material->GetRenderQueue() : kDefaultQueue;
     if (auto* manager = GetManager<RenderManager>())
         manager->AddRenderable(queue == kDefaultQueue ? kFirstTransparentQueue : queue, *this);
@@ -103,3 +105,5 @@ template <class TransferFunction> void Projector::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(Projector)
+
+} // namespace Nuvak

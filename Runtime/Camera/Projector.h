@@ -11,6 +11,8 @@
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Shaders/Material.h"
 
+namespace Nuvak {
+
 class Projector : public Behaviour, private Renderable {
     DECLARE_CLASS(Projector, Behaviour)
 public:
@@ -32,6 +34,8 @@ private:
     float m_AspectRatio = 1;
     bool m_Orthographic = false;
     float m_OrthographicSize = 10; // half the height
-    PPtr<Nuvak::Material> m_Material;
+    PPtr<Material> m_Material;
     BitField m_IgnoreLayers = {0};
 };
+
+} // namespace Nuvak

@@ -11,8 +11,9 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 using Lumora::Pass;
-using Nuvak::Material;
 
 namespace {
 
@@ -158,3 +159,5 @@ void RenderLoop::DrawObjects(std::span<const SortKey> keys) {
     m_Batch.Flush();
     SetupObjectMatrix({}, 0);
 }
+
+} // namespace Nuvak

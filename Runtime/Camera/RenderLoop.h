@@ -13,6 +13,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 class Camera;
 
 inline constexpr int kFirstTransparentQueue = 2501;
@@ -20,12 +22,12 @@ inline constexpr int kFirstTransparentQueue = 2501;
 class RenderLoop {
 public:
     /// The device has the camera's target and matrices, and is cleared. `skybox` is null for none.
-    void Run(const Camera& camera, std::span<Renderer* const> visible, Nuvak::Material* skybox);
+    void Run(const Camera& camera, std::span<Renderer* const> visible, Material* skybox);
 
 private:
     /// What draws must share to need no change of the pass between them.
     struct PassSetup {
-        Nuvak::Material* material = nullptr;
+        Material* material = nullptr;
         const Lumora::Pass* pass = nullptr;
         int lightmapIndex = -1;
         Vector4f lightmapTilingOffset = {};
@@ -59,4 +61,6 @@ private:
 };
 
 /// The material that draws in a slot of a renderer: the default one where it has none.
-Nuvak::Material& GetMaterialToDraw(const Renderer& renderer, int index);
+Material& GetMaterialToDraw(const Renderer& renderer, int index);
+
+} // namespace Nuvak

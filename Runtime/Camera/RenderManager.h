@@ -5,6 +5,8 @@
 #include <map>
 #include <vector>
 
+namespace Nuvak {
+
 class Camera;
 
 /// Something that every camera draws although it is no renderer, such as the halos of all lights.
@@ -46,3 +48,5 @@ private:
 };
 
 inline RenderManager& GetRenderManager() { return *GetManager<RenderManager>(); }
+
+} // namespace Nuvak

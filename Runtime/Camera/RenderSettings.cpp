@@ -4,8 +4,10 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/BuiltinTextures.h"
 
-Checked<Nuvak::Material> RenderSettings::GetSkybox() { return GetRenderSettings().m_SkyboxMaterial; }
-void RenderSettings::SetSkybox(Nuvak::Material* material) { GetRenderSettings().m_SkyboxMaterial = material; }
+namespace Nuvak {
+
+Checked<Material> RenderSettings::GetSkybox() { return GetRenderSettings().m_SkyboxMaterial; }
+void RenderSettings::SetSkybox(Material* material) { GetRenderSettings().m_SkyboxMaterial = material; }
 void RenderSettings::SetAmbientLight(const ColorRGBAf& color) { GetRenderSettings().m_AmbientLight = color; }
 
 float RenderSettings::GetFogAmount(float distance) const {
@@ -65,3 +67,5 @@ template <class TransferFunction> void RenderSettings::Transfer(TransferFunction
 }
 
 IMPLEMENT_CLASS(RenderSettings)
+
+} // namespace Nuvak

@@ -4,13 +4,15 @@
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Shaders/Material.h"
 
+namespace Nuvak {
+
 /// The air of a level: its fog, the light that comes from everywhere, and its sky.
 class RenderSettings : public LevelGameManager {
     DECLARE_CLASS(RenderSettings, LevelGameManager)
 public:
     // The sky of the level that runs, for all cameras without one of their own. Null for none.
-    static Checked<Nuvak::Material> GetSkybox();
-    static void SetSkybox(Nuvak::Material* material);
+    static Checked<Material> GetSkybox();
+    static void SetSkybox(Material* material);
     static void SetAmbientLight(const ColorRGBAf& color);
 
     float GetHaloStrength() const { return m_HaloStrength; }
@@ -35,7 +37,7 @@ private:
     float m_LinearFogStart = 0;
     float m_LinearFogEnd = 300;
     ColorRGBAf m_AmbientLight = {0.2f, 0.2f, 0.2f, 1};
-    PPtr<Nuvak::Material> m_SkyboxMaterial;
+    PPtr<Material> m_SkyboxMaterial;
     float m_HaloStrength = 0.5f;
     float m_FlareStrength = 1;
     PPtr<Texture2D> m_HaloTexture;
@@ -43,3 +45,5 @@ private:
 };
 
 inline RenderSettings& GetRenderSettings() { return *GetManager<RenderSettings>(); }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 using Lumora::SubShader;
 
 namespace {
@@ -51,3 +53,5 @@ void RunReplacementShaderLoop(std::span<Renderer* const> visible, Shader& shader
         }
     SetupObjectMatrix({}, 0);
 }
+
+} // namespace Nuvak

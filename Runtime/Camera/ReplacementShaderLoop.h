@@ -3,6 +3,8 @@
 #include <span>
 #include <string_view>
 
+namespace Nuvak {
+
 class Renderer;
 class Shader;
 
@@ -10,3 +12,5 @@ class Shader;
 /// a tag, each gets the first subshader that has the value which its own shader has, and is left out where there is
 /// none; without one, all get the first subshader.
 void RunReplacementShaderLoop(std::span<Renderer* const> visible, Shader& shader, std::string_view tag);
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// From the top left corner of its picture on, clockwise as seen from inside.
@@ -19,7 +21,7 @@ constexpr std::array<Side, 6> kSides = {{
     {{{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1}}},
 }};
 
-void DrawSide(const Side& side, Nuvak::Material& material, int pass) {
+void DrawSide(const Side& side, Material& material, int pass) {
     constexpr Vector2f kCorners[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
     struct Vertex {
         Vector3f position;
@@ -45,7 +47,7 @@ Matrix4x4f GetSkyProjection(const Camera& camera) {
 
 } // namespace
 
-void RenderSkybox(Nuvak::Material& material, const Camera& camera) {
+void RenderSkybox(Material& material, const Camera& camera) {
     GfxDevice& device = GetGfxDevice();
     const DeviceMatrixScope matrices;
     device.SetProjectionMatrix(GetSkyProjection(camera));
@@ -66,3 +68,5 @@ template <class TransferFunction> void Skybox::Transfer(TransferFunction& transf
 }
 
 IMPLEMENT_CLASS(Skybox)
+
+} // namespace Nuvak

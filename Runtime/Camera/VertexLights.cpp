@@ -4,6 +4,8 @@
 #include "Runtime/Math/Plane.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 namespace {
 
 float GetBrightness(const Light& light) {
@@ -102,3 +104,5 @@ void VertexLights::SetupVertexLights(const LightSet& set) {
     if (set.count != m_OnDevice.count) device.DisableLights(set.count);
     m_OnDevice = set;
 }
+
+} // namespace Nuvak

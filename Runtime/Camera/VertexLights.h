@@ -9,6 +9,8 @@
 #include <array>
 #include <vector>
 
+namespace Nuvak {
+
 struct VisibilityNode;
 
 /// The lights of one object. They stand in the order of that array, whatever their rank: light adds up the same in
@@ -52,3 +54,5 @@ private:
     std::vector<ShiningLight> m_Lights;
     LightSet m_OnDevice;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/Dynamics/PrimitiveColliders.h"
 #include "Runtime/Meshes/LocalAABB.h"
 
+namespace Nuvak {
+
 void CharacterController::SetRadius(float radius) {
     m_Radius = radius;
     UpdateGeometry();
@@ -57,3 +59,5 @@ template <class TransferFunction> void CharacterController::Transfer(TransferFun
 }
 
 IMPLEMENT_CLASS(CharacterController)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Dynamics/Collider.h"
 
+namespace Nuvak {
+
 /// An upright capsule that stands where its transform is put and pushes bodies aside. It belongs to no rigid body, and
 /// stays where it is when one moves its transform. Nothing makes it walk, so how it would is only stored.
 class CharacterController : public Collider {
@@ -32,3 +34,5 @@ private:
 
     ListNode<CharacterController> m_ManagerNode{*this};
 };
+
+} // namespace Nuvak

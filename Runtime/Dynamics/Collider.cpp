@@ -5,6 +5,8 @@
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Whether the two differ by more than the rounding of a body's turn.
@@ -28,7 +30,7 @@ Checked<Rigidbody> Collider::GetRigidbody() const {
     return static_cast<Rigidbody*>(scene.GetUserData(scene.GetActor(m_Shape)));
 }
 
-Nuvak::GameObject& Collider::GetReceiver() const {
+GameObject& Collider::GetReceiver() const {
     const Rigidbody* body = GetRigidbody();
     return *(body ? body->GetGameObject() : GetGameObject());
 }
@@ -230,3 +232,5 @@ template <class TransferFunction> void Collider::Transfer(TransferFunction& tran
 }
 
 IMPLEMENT_CLASS(Collider)
+
+} // namespace Nuvak

@@ -12,13 +12,15 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 class PhysicMaterial;
 class PhysicsScene;
 class Rigidbody;
 class Transform;
 
-class Collider : public Nuvak::Component {
-    DECLARE_CLASS(Collider, Nuvak::Component)
+class Collider : public Component {
+    DECLARE_CLASS(Collider, Component)
 public:
     static void InitializeClass();
     /// Null for a shape that is gone.
@@ -34,7 +36,7 @@ public:
     /// The body that has the shape, or null.
     Checked<Rigidbody> GetRigidbody() const;
     /// Who hears of its touches: the body's game object, or its own without a body.
-    Nuvak::GameObject& GetReceiver() const;
+    GameObject& GetReceiver() const;
     /// In the world. Without a shape, only the transform's position.
     virtual AABB GetBounds() const;
 
@@ -88,3 +90,5 @@ private:
     ShapeId m_Shape;
     ActorId m_OwnActor;
 };
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/Dynamics/Collision.h"
 
+namespace Nuvak {
+
 ContactPoint Collision::GetContact(int index) const {
     if (index < 0 || index >= GetContactCount()) throw IndexOutOfRangeException();
     const ShapeContact& contact = m_Record.points[static_cast<size_t>(index)];
@@ -12,3 +14,5 @@ ScriptArray<ContactPoint> Collision::GetContacts() const {
     for (int i = 0; i < GetContactCount(); ++i) contacts.Push(GetContact(i));
     return contacts;
 }
+
+} // namespace Nuvak

@@ -10,9 +10,11 @@
 
 #include <span>
 
+namespace Nuvak {
+
 /// One of the two things that touch.
 struct ContactSide {
-    Nuvak::GameObject* gameObject = nullptr; ///< the body's, or the collider's without one
+    GameObject* gameObject = nullptr; ///< the body's, or the collider's without one
     Rigidbody* body = nullptr;
     Collider* collider = nullptr; ///< that touched last; null when it was destroyed and its body goes on
 };
@@ -39,7 +41,7 @@ public:
     Collision& operator=(const Collision&) = delete;
 
     // The other side. Game object and transform are those of its body, if it has one.
-    Nuvak::GameObject& GetGameObject() const { return *GetOtherSide().gameObject; }
+    GameObject& GetGameObject() const { return *GetOtherSide().gameObject; }
     Transform& GetTransform() const { return *GetGameObject().GetComponent<Transform>(); }
     Ref<Rigidbody> GetRigidbody() const { return GetOtherSide().body; }
     Ref<Collider> GetCollider() const { return GetOtherSide().collider; }
@@ -60,3 +62,5 @@ private:
     const ContactRecord& m_Record;
     const int m_OwnSide;
 };
+
+} // namespace Nuvak

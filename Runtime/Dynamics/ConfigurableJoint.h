@@ -2,10 +2,10 @@
 
 #include "Runtime/Dynamics/Joint.h"
 
+namespace Nuvak {
+
 enum class RotationDriveMode { XYAndZ, Slerp };
 enum class JointProjectionMode { None, PositionAndRotation, PositionOnly };
-
-namespace Nuvak {
 
 /// A joint whose six motions are each locked, limited or free, and may be driven. X is the axis, Y the secondary axis
 /// and Z the third one. Angular limits are in degrees, angular velocities in radians a second.

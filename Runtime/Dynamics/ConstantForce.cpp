@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Dynamics/Rigidbody.h"
 
+namespace Nuvak {
+
 void ConstantForce::RegisterWithManagers() {
     GetFixedBehaviourManager().Join<&ConstantForce::FixedUpdate>(m_FixedUpdatePlace, *this);
 }
@@ -27,3 +29,5 @@ template <class TransferFunction> void ConstantForce::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(ConstantForce)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// Pushes and turns the body of its game object in every step: in the world's space, and in the body's own.
 class ConstantForce : public Behaviour {
     DECLARE_CLASS(ConstantForce, Behaviour)
@@ -19,3 +21,5 @@ private:
     Vector3f m_RelativeTorque;
     ListPlace m_FixedUpdatePlace;
 };
+
+} // namespace Nuvak

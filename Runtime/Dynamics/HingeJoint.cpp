@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 template <class TransferFunction> void JointMotor::Transfer(TransferFunction& transfer) {
     transfer.Transfer(targetVelocity, "targetVelocity");
     transfer.Transfer(force, "force");
@@ -14,8 +16,6 @@ template <class TransferFunction> void JointLimits::Transfer(TransferFunction& t
     transfer.Transfer(minBounce, "minBounce");
     transfer.Transfer(maxBounce, "maxBounce");
 }
-
-namespace Nuvak {
 
 void HingeJoint::Describe(JointSettings& joint) const {
     joint.twistMotion = m_UseLimits ? JointMotion::Limited : JointMotion::Free;

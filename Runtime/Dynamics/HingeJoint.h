@@ -2,6 +2,8 @@
 
 #include "Runtime/Dynamics/Joint.h"
 
+namespace Nuvak {
+
 // Angles are in degrees.
 
 struct JointSpring {
@@ -30,8 +32,6 @@ struct JointLimits {
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer);
 };
-
-namespace Nuvak {
 
 /// Lets a body turn about the axis. Spring, motor and limits may all be on together.
 class HingeJoint : public Joint {

@@ -11,9 +11,9 @@
 
 #include <functional>
 
-class Rigidbody;
-
 namespace Nuvak {
+
+class Rigidbody;
 
 class Joint : public Component {
     DECLARE_CLASS(Joint, Component)

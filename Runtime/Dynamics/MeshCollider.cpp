@@ -6,6 +6,8 @@
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kAnyScale = ScaleTypeUniform | ScaleTypeNonUniform;
@@ -98,3 +100,5 @@ template <class TransferFunction> void MeshCollider::Transfer(TransferFunction& 
 }
 
 IMPLEMENT_CLASS(MeshCollider)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Dynamics/Collider.h"
 
+namespace Nuvak {
+
 class Mesh;
 
 /// The triangles of a mesh, or the hull around them, as they were when its shape was made. Colliders without a scale
@@ -41,3 +43,5 @@ private:
     } m_CookedFrom;
     ListNode<Object> m_MeshNode{*this};
 };
+
+} // namespace Nuvak

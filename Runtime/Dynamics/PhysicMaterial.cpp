@@ -5,6 +5,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 PhysicMaterial::~PhysicMaterial() {
     if (m_SceneMaterial) GetPhysicsScene().DestroyMaterial(m_SceneMaterial);
 }
@@ -45,3 +47,5 @@ template <class TransferFunction> void PhysicMaterial::Transfer(TransferFunction
 }
 
 IMPLEMENT_CLASS(PhysicMaterial)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
 
+namespace Nuvak {
+
 /// The surface of colliders: how it rubs and bounces, and how that combines with the surface that it touches.
 class PhysicMaterial : public NamedObject {
     DECLARE_CLASS(PhysicMaterial, NamedObject)
@@ -20,3 +22,5 @@ private:
     SurfaceMaterial m_Surface = {.dynamicFriction = 0.4f, .staticFriction = 0.4f};
     MaterialId m_SceneMaterial;
 };
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 void PhysicsManager::Awake(AwakeMode mode) {
     Super::Awake(mode);
     for (int row = 0; row < kLayerCount; ++row)
@@ -135,3 +137,5 @@ template <class TransferFunction> void PhysicsManager::Transfer(TransferFunction
 }
 
 IMPLEMENT_CLASS(PhysicsManager)
+
+} // namespace Nuvak

@@ -13,6 +13,8 @@
 #include <array>
 #include <vector>
 
+namespace Nuvak {
+
 class CharacterController;
 class PhysicMaterial;
 
@@ -80,3 +82,5 @@ private:
 
 inline PhysicsManager& GetPhysicsManager() { return *GetManager<PhysicsManager>(); }
 inline PhysicsScene& GetPhysicsScene() { return GetPhysicsManager().GetScene(); }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Dynamics/Joint.h"
 #include "Runtime/PhysicsKit/PhysicsScene.h"
 
+namespace Nuvak {
+
 namespace {
 
 class NoImmediateDestroy {
@@ -23,7 +25,7 @@ template <class Record> std::optional<Record>& PlaceOf(std::vector<std::optional
 }
 
 /// For a game object that is being destroyed, "OnDestroy" is the end of everything.
-void SendTo(Nuvak::GameObject* receiver, MessageIdentifier message, const MessageData& data) {
+void SendTo(GameObject* receiver, MessageIdentifier message, const MessageData& data) {
     if (receiver && !receiver->IsBeingDestroyed()) receiver->DispatchMessage(message, data);
 }
 
@@ -76,13 +78,13 @@ void PhysicsMessages::RecordTouches() {
     }
     m_BrokenJoints.clear();
     for (const JointBreakReport& report : m_Scene.GetJointBreakReports())
-        m_BrokenJoints.emplace_back(static_cast<Nuvak::Joint*>(m_Scene.GetUserData(report.joint))->GetInstanceID(),
+        m_BrokenJoints.emplace_back(static_cast<Joint*>(m_Scene.GetUserData(report.joint))->GetInstanceID(),
                                     report.impulse);
 }
 
 void PhysicsMessages::DeliverJointBreaks() {
     for (const auto& [instanceID, impulse] : m_BrokenJoints) {
-        auto* joint = static_cast<Nuvak::Joint*>(Object::LookUpInstanceID(instanceID));
+        auto* joint = static_cast<Joint*>(Object::LookUpInstanceID(instanceID));
         if (!joint) continue;
         if (joint->IsActive()) {
             const NoImmediateDestroy guard;
@@ -92,7 +94,7 @@ void PhysicsMessages::DeliverJointBreaks() {
     }
 }
 
-void PhysicsMessages::EndTouchesOf(const Nuvak::Component& component) {
+void PhysicsMessages::EndTouchesOf(const Component& component) {
     const NoImmediateDestroy guard;
     for (std::optional<TriggerRecord>& record : m_Triggers)
         if (record && (record->trigger == &component || record->other == &component)) End(record);
@@ -136,3 +138,5 @@ void PhysicsMessages::End(std::optional<ContactRecord>& record) {
     Send("OnCollisionExit", *record);
     record.reset();
 }
+
+} // namespace Nuvak

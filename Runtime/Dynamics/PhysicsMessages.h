@@ -12,6 +12,8 @@
 #include <optional>
 #include <vector>
 
+namespace Nuvak {
+
 class PhysicsScene;
 
 class PhysicsMessages {
@@ -22,14 +24,14 @@ public:
     void Deliver();
 
     /// For a body or a collider that is about to be destroyed.
-    void EndTouchesOf(const Nuvak::Component& component);
+    void EndTouchesOf(const Component& component);
     void EndAllTouches();
 
 private:
     struct TriggerRecord {
         Collider* trigger;
         Collider* other;
-        PPtr<Nuvak::GameObject> otherReceiver; // a body may go and leave its collider behind
+        PPtr<GameObject> otherReceiver; // a body may go and leave its collider behind
     };
 
     void RecordTouches();
@@ -45,3 +47,5 @@ private:
     std::vector<std::optional<ContactRecord>> m_Contacts;
     std::vector<std::pair<int, float>> m_BrokenJoints; // instance IDs and impulses
 };
+
+} // namespace Nuvak

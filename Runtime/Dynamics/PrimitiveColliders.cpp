@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Meshes/LocalAABB.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// A box around something flat is a thin plate.
@@ -147,3 +149,5 @@ template <class TransferFunction> void CapsuleCollider::Transfer(TransferFunctio
 IMPLEMENT_CLASS(BoxCollider)
 IMPLEMENT_CLASS(SphereCollider)
 IMPLEMENT_CLASS(CapsuleCollider)
+
+} // namespace Nuvak

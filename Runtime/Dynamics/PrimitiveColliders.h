@@ -4,6 +4,8 @@
 
 #include "Runtime/Dynamics/Collider.h"
 
+namespace Nuvak {
+
 class BoxCollider : public Collider {
     DECLARE_CLASS(BoxCollider, Collider)
 public:
@@ -71,3 +73,5 @@ private:
 
 /// `height` is that of the whole capsule.
 CapsuleGeometry MakeScaledCapsule(float radius, float height, const Vector3f& scale);
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Meshes/LocalAABB.h"
 
+namespace Nuvak {
+
 void RaycastCollider::SetLength(float length) {
     m_Length = length;
     UpdateGeometry();
@@ -41,3 +43,5 @@ template <class TransferFunction> void RaycastCollider::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(RaycastCollider)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Dynamics/Collider.h"
 
+namespace Nuvak {
+
 /// A line that hangs down from its centre, along the transform's y axis. It adds nothing to its body's mass.
 class RaycastCollider : public Collider {
     DECLARE_CLASS(RaycastCollider, Collider)
@@ -18,3 +20,5 @@ private:
     Vector3f m_Center;
     float m_Length = 1;
 };
+
+} // namespace Nuvak

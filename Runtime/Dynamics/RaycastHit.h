@@ -5,6 +5,8 @@
 #include "Runtime/Dynamics/Rigidbody.h"
 #include "Runtime/Scripting/Ref.h"
 
+namespace Nuvak {
+
 /// Where a ray meets a collider, in the world.
 struct RaycastHit {
     Vector3f point;
@@ -19,3 +21,5 @@ struct RaycastHit {
         return collider ? collider->GetReceiver().GetComponent<Transform>() : nullptr;
     }
 };
+
+} // namespace Nuvak

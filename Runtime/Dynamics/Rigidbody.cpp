@@ -4,7 +4,9 @@
 #include "Runtime/Dynamics/Joint.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 
-ContactReporting GetWantedContactReports(Nuvak::GameObject& gameObject) {
+namespace Nuvak {
+
+ContactReporting GetWantedContactReports(GameObject& gameObject) {
     int wanted = gameObject.GetSupportedMessages();
     if (wanted == kSupportedMessagesUnknown) wanted = gameObject.ComputeSupportedMessages();
     if (wanted & kWantsCollisionStay) return ContactReporting::BeginEndAndStay;
@@ -62,7 +64,7 @@ void Rigidbody::EnterScene() {
     manager.AddToDepthBucket(m_Transform->GetDepth(), m_BucketNode);
     UpdateMassDistribution();
 
-    List<Nuvak::Joint> outdated;
+    List<Joint> outdated;
     outdated.swap(m_ConnectedJoints);
     while (!outdated.empty()) outdated.front().Create();
 }
@@ -301,3 +303,5 @@ template <class TransferFunction> void Rigidbody::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(Rigidbody)
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/Meshes/LocalAABB.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Also one that is just entering or leaving the scene together with the wheel.
@@ -71,7 +73,7 @@ void WheelCollider::UpdateShape() {
 }
 
 template <class TransferFunction> void WheelCollider::Transfer(TransferFunction& transfer) {
-    Nuvak::Component::Transfer(transfer); // a wheel stores no material, and is never a trigger
+    Component::Transfer(transfer); // a wheel stores no material, and is never a trigger
     transfer.Transfer(m_Center, "m_Center");
     transfer.Transfer(m_Radius, "m_Radius");
     transfer.Transfer(m_SuspensionDistance, "m_SuspensionDistance");
@@ -82,3 +84,5 @@ template <class TransferFunction> void WheelCollider::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(WheelCollider)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Dynamics/Collider.h"
 #include "Runtime/Dynamics/HingeJoint.h"
 
+namespace Nuvak {
+
 /// A sprung wheel of the nearest body. It hangs down from its centre by up to the suspension distance and rolls along
 /// the transform's z axis, so turning the transform steers it. Each setter wakes the body.
 class WheelCollider : public Collider {
@@ -46,3 +48,5 @@ private:
     WheelFrictionCurve m_ForwardFriction, m_SidewaysFriction;
     bool m_HasComplained = false; // of the body that it lacks
 };
+
+} // namespace Nuvak

@@ -78,9 +78,11 @@
 #include "Runtime/Text/TextMesh.h"
 #include "Runtime/Web/AssetBundle.h"
 
+namespace Nuvak {
+
 // In the order of the rooms. The base classes of each come with it.
 void RegisterIncludedClasses() {
-    RegisterClass<Nuvak::GameObject>();
+    RegisterClass<GameObject>();
     RegisterClass<Transform>();
     RegisterClass<TagManager>();
     RegisterClass<NotificationManager>();
@@ -101,7 +103,7 @@ void RegisterIncludedClasses() {
     RegisterClass<QualitySettings>();
     RegisterClass<ScriptMapper>();
     RegisterClass<Shader>();
-    RegisterClass<Nuvak::Material>();
+    RegisterClass<Material>();
     RegisterClass<SubstanceArchive>();
     RegisterClass<ProceduralMaterial>();
     RegisterClass<ProceduralTexture>();
@@ -114,7 +116,7 @@ void RegisterIncludedClasses() {
     RegisterClass<MeshFilter>();
     RegisterClass<MeshRenderer>();
     RegisterClass<SkinnedMeshRenderer>();
-    RegisterClass<Nuvak::Scene>();
+    RegisterClass<Scene>();
     RegisterClass<OcclusionArea>();
     RegisterClass<RenderManager>();
     RegisterClass<RenderSettings>();
@@ -141,11 +143,11 @@ void RegisterIncludedClasses() {
     RegisterClass<WheelCollider>();
     RegisterClass<RaycastCollider>();
     RegisterClass<CharacterController>();
-    RegisterClass<Nuvak::HingeJoint>();
-    RegisterClass<Nuvak::FixedJoint>();
-    RegisterClass<Nuvak::SpringJoint>();
-    RegisterClass<Nuvak::CharacterJoint>();
-    RegisterClass<Nuvak::ConfigurableJoint>();
+    RegisterClass<HingeJoint>();
+    RegisterClass<FixedJoint>();
+    RegisterClass<SpringJoint>();
+    RegisterClass<CharacterJoint>();
+    RegisterClass<ConfigurableJoint>();
     RegisterClass<EllipsoidParticleEmitter>();
     RegisterClass<MeshParticleEmitter>();
     RegisterClass<ParticleAnimator>();
@@ -179,3 +181,5 @@ void RegisterIncludedClasses() {
     RegisterClass<Tree>();
     RegisterClass<WindZone>();
 }
+
+} // namespace Nuvak

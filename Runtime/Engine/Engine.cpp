@@ -12,6 +12,8 @@
 
 #include <malloc.h>
 
+namespace Nuvak {
+
 /// The driver takes and frees megabytes in every frame. Handing them back to the system each time costs hundreds of
 /// page faults.
 static void KeepFreedMemory() {
@@ -40,7 +42,7 @@ void InitializeEngine() {
 
 void CleanupAllObjects() {
     const auto destroyGameObjects = [](int survivors) {
-        ForEachLiving<Nuvak::GameObject>([&](Nuvak::GameObject& gameObject) {
+        ForEachLiving<GameObject>([&](GameObject& gameObject) {
             if (!gameObject.IsPersistent() && !(gameObject.GetHideFlags() & survivors))
                 DestroyObjectImmediate(&gameObject);
         });
@@ -55,3 +57,5 @@ void CleanupAllObjects() {
         Object::DeleteObject(GetGameManager(slot));
     ForEachLiving<Object>([](Object& object) { Object::DeleteObject(&object); });
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <chrono>
 #include <utility>
 
+namespace Nuvak {
+
 /// Adds up where the main thread's time goes in the frames that run while it lives. One at a time.
 class FrameProfile {
 public:
@@ -36,3 +38,5 @@ private:
     Work m_Work = kOther;
     Clock::time_point m_Since = Clock::now();
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 namespace {
 
 bool HasSlotClass(int slot) { return FindRegisteredClass(GetManagerSlotClassID(slot)); }
@@ -71,3 +73,5 @@ void FillLevelManagerSlots() {
         SetGameManager(slot, managers.empty() ? CreateGameManager(classID) : static_cast<GameManager*>(managers[0]));
     }
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 class GameManager;
 
 /// Loads those that the window and the device ask. The answer is empty, or says what is wrong.
@@ -17,3 +19,5 @@ GameManager* CreateGameManager(int classID);
 
 /// Puts each level manager in memory into its slot, and makes those that are missing.
 void FillLevelManagerSlots();
+
+} // namespace Nuvak

@@ -23,7 +23,7 @@
 #include <algorithm>
 #include <vector>
 
-using Nuvak::GameObject;
+namespace Nuvak {
 
 namespace {
 
@@ -138,3 +138,5 @@ void FinishLevelLoad(const LevelLoad& level) {
     case kLoadFirstLevel: return FinishFirstLevelLoad(level);
     }
 }
+
+} // namespace Nuvak

@@ -2,6 +2,10 @@
 // the new scene awakes.
 #pragma once
 
+namespace Nuvak {
+
 struct LevelLoad;
 
 void FinishLevelLoad(const LevelLoad& level);
+
+} // namespace Nuvak

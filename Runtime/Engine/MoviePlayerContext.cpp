@@ -5,6 +5,8 @@
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr double kRest = 0.75, kRestMargin = 0.1;
@@ -74,3 +76,5 @@ bool MoviePlayerContext_OS_3_2::ShouldAutorotateTo(ScreenOrientation orientation
     return requested == kScreenAutomatic ? GetManager<PlayerSettings>()->IsOrientationAllowed(orientation)
                                          : requested == orientation;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 /// For a player that has to load a movie before it plays, and needs a rest after each.
 class MoviePlayerContext : private SystemMoviePlayer::Observer {
 public:
@@ -50,3 +52,5 @@ public:
     /// Only where the game would.
     static bool ShouldAutorotateTo(ScreenOrientation orientation);
 };
+
+} // namespace Nuvak

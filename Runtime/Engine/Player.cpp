@@ -37,6 +37,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace Nuvak {
+
 static constexpr const char* kMainData = "mainData";
 
 // The last line of a failed start says which step it was.
@@ -271,3 +273,5 @@ bool Player::FollowSampleCount() {
     m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(m_FollowedOrientation));
     return true;
 }
+
+} // namespace Nuvak

@@ -19,6 +19,8 @@
 #include <optional>
 #include <string>
 
+namespace Nuvak {
+
 class Player {
 public:
     /// Starts the game whose data lie in a folder. Throws std::runtime_error with the reason when it can't.
@@ -78,3 +80,5 @@ private:
     bool m_IsClosed = false;   // by the user, which no script can cancel
     bool m_IsUserAway = false; // coming back ends only the pause that leaving began
 };
+
+} // namespace Nuvak

@@ -29,6 +29,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kHighestFrameRate = 30;
@@ -137,3 +139,5 @@ void PlayerLoop(JobScheduler& jobs) {
     GetInputEventQueue().EndFrame();
     GetFrameArena().Reset();
 }
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #pragma once
 
+namespace Nuvak {
+
 class JobScheduler;
 class Window;
 
@@ -16,3 +18,5 @@ void RedrawFrame();
 /// Frames a second that a script asks for. There are never more than 30, which the game is made for.
 void SetTargetFrameRate(int framesPerSecond);
 int GetTargetFrameRate();
+
+} // namespace Nuvak

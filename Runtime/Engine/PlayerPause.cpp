@@ -6,6 +6,8 @@
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 static PlayerPauseState s_State = kPlayerRunning;
 
 PlayerPauseState GetPlayerPauseState() { return s_State; }
@@ -25,3 +27,5 @@ void ShellSetPaused(bool isPaused) {
 }
 
 void ForgetPlayerPause() { s_State = kPlayerRunning; }
+
+} // namespace Nuvak

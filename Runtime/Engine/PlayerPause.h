@@ -1,6 +1,8 @@
 // While the player is paused it takes events and runs no frames.
 #pragma once
 
+namespace Nuvak {
+
 enum PlayerPauseState {
     kPlayerRunning = 0,
     kPlayerPausedQuietly = 1, ///< something covers the game for a while; scripts hear only that it goes on
@@ -14,3 +16,5 @@ void PausePlayer(PlayerPauseState state);
 void ShellSetPaused(bool isPaused);
 /// For a player that ends. Nobody is told.
 void ForgetPlayerPause();
+
+} // namespace Nuvak

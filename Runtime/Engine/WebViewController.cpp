@@ -6,6 +6,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 static std::string EscapeForHTML(std::string_view text) {
     std::string escaped;
     for (const char letter : text)
@@ -40,3 +42,5 @@ void WebViewController::Close() {
 void WebViewController::Remove() {
     if (std::exchange(m_IsShown, false) && SystemWebView::Get()) SystemWebView::Get()->Remove();
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Platform/SystemViews.h"
 
+namespace Nuvak {
+
 /// A web page over the game, with a button to close it, for plug-ins. Whoever shows it may pause the game: closing
 /// always lets it go on.
 class WebViewController : private SystemWebView::Observer {
@@ -21,3 +23,5 @@ private:
 
     bool m_IsShown = false;
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr std::string_view kModifierPrefixes = "#^&%"; // in the order of their bits
@@ -109,3 +111,5 @@ std::string_view GetEventTypeName(InputEventType type) {
                                            "Drop",      "Ignored", "Used"};
     return kNames[type];
 }
+
+} // namespace Nuvak

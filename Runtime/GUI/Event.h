@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// What "OnGUI" is called for. Each call has a copy of its own, whose pointer position is that inside the innermost
 /// group, scroll area or window.
 struct Event : InputEvent {
@@ -33,3 +35,5 @@ struct Event : InputEvent {
 };
 
 std::string_view GetEventTypeName(InputEventType type);
+
+} // namespace Nuvak

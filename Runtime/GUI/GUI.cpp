@@ -4,6 +4,8 @@
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIState.h"
 
+namespace Nuvak {
+
 namespace GUI {
 namespace {
 
@@ -95,14 +97,16 @@ void DrawImage(const Rectf& position, const Texture* image, ImageScaleMode mode,
     Graphics::DrawTexture(rect, image, source, {}, GetColor(), alphaBlend ? GetBlendMaterial() : GetBlitMaterial());
 }
 
-Nuvak::Material* GetBlendMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlendMaterial); }
-Nuvak::Material* GetBlitMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlitMaterial); }
+Material* GetBlendMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlendMaterial); }
+Material* GetBlitMaterial() { return GetGUIState().painter.GetMaterial(GUIPainter::kBlitMaterial); }
 
 } // namespace GUI
 
 void Graphics::DrawTexture(const Rectf& rect, const Texture* texture, const Rectf& source, const RectInsets& border,
-                           const ColorRGBAf& color, Nuvak::Material* material) {
+                           const ColorRGBAf& color, Material* material) {
     GUIPainter& painter = GetGUIState().painter;
     if (!FindGUIPass()) painter.SetPlace({}, GUIPainter::kEverywhere);
     painter.DrawGUITexture(rect, texture, source, border, color, material);
 }
+
+} // namespace Nuvak

@@ -17,10 +17,10 @@
 
 #include <functional>
 
-struct ScrollViewState;
 namespace Nuvak {
+
+struct ScrollViewState;
 class Material;
-}
 
 enum class ImageScaleMode { StretchToFill, ScaleAndCrop, ScaleToFit };
 
@@ -110,8 +110,8 @@ void Box(const Rectf& position, const GUIControlContent& content = {}, const GUI
 void DrawImage(const Rectf& position, const Texture* image, ImageScaleMode mode = ImageScaleMode::StretchToFill,
                bool alphaBlend = true, float imageAspect = 0);
 /// What that draws with, with and without blending.
-Nuvak::Material* GetBlendMaterial();
-Nuvak::Material* GetBlitMaterial();
+Material* GetBlendMaterial();
+Material* GetBlitMaterial();
 
 // Buttons
 
@@ -205,6 +205,8 @@ namespace Graphics {
 /// its size. Without a material, half grey and half opaque show it as it is.
 void DrawTexture(const Rectf& rect, const Texture* texture, const Rectf& source = {0, 0, 1, 1},
                  const RectInsets& border = {}, const ColorRGBAf& color = {0.5f, 0.5f, 0.5f, 0.5f},
-                 Nuvak::Material* material = nullptr);
+                 Material* material = nullptr);
 
 } // namespace Graphics
+
+} // namespace Nuvak

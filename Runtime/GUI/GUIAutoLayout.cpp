@@ -2,6 +2,8 @@
 
 #include "Runtime/GUI/GUIState.h"
 
+namespace Nuvak {
+
 namespace GUIAutoLayout {
 namespace {
 
@@ -60,3 +62,5 @@ void EndGroup() {
 }
 
 } // namespace GUIAutoLayout
+
+} // namespace Nuvak

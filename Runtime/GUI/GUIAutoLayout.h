@@ -12,6 +12,8 @@
 #include "Runtime/GUI/GUIStyle.h"
 #include "Runtime/GUI/LayoutTree.h"
 
+namespace Nuvak {
+
 namespace GUIAutoLayout {
 
 constexpr LayoutOption Width(float pixels) { return {LayoutOptionKind::FixedWidth, pixels}; }
@@ -31,3 +33,5 @@ void BeginArea(const Rectf& position, const GUIStyle& style = GUIStyle::GetNone(
 void EndGroup();
 
 } // namespace GUIAutoLayout
+
+} // namespace Nuvak

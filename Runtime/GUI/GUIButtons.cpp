@@ -3,6 +3,8 @@
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIState.h"
 
+namespace Nuvak {
+
 namespace GUI {
 namespace {
 
@@ -167,3 +169,5 @@ int ButtonStrip(const Rectf& position, int selected, const GUIContentList& conte
 }
 
 } // namespace GUI
+
+} // namespace Nuvak

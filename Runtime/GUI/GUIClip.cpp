@@ -5,6 +5,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 Vector2f ProjectPoint(const Matrix4x4f& matrix, Vector2f point) {
     Vector3f result;
     matrix.ProjectPoint({point.x, point.y, 0}, result);
@@ -65,3 +67,5 @@ void GUIClip::Apply() {
     m_IsPointerInside = Contains(top.visible, ProjectPoint(m_InverseMatrix, m_Pointer));
     m_Painter.SetPlace(RoundToPixel(top.origin), RoundEdges(top.visible));
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 class GUIPainter;
 struct InputEvent;
 
@@ -56,3 +58,5 @@ private:
     Vector2f m_Pointer, m_LastPointer; // on the screen
     bool m_IsPointerInside = false;
 };
+
+} // namespace Nuvak

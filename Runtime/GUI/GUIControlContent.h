@@ -12,6 +12,8 @@
 #include <ranges>
 #include <string_view>
 
+namespace Nuvak {
+
 struct GUIControlContent {
     std::string_view text;
     const Texture* image = nullptr;
@@ -50,3 +52,5 @@ private:
     int m_Count;
     GUIControlContent (*m_Convert)(const void* items, int index);
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 /// The IDs of the controls of a script or a window, in the order in which they asked. Each gets the next one that was
 /// made for its hint, so a control that comes or goes only shifts those of its own kind.
 class GUIControlIDList {
@@ -36,3 +38,5 @@ private:
     std::vector<Entry> m_Entries;
     size_t m_Next = 0;
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 List<GUIElement>& GUIElement::GetRegistry() {
     static List<GUIElement> elements;
     return elements;
@@ -10,3 +12,5 @@ List<GUIElement>& GUIElement::GetRegistry() {
 template <class TransferFunction> void GUIElement::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(GUIElement)
+
+} // namespace Nuvak

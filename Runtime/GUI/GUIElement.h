@@ -5,6 +5,8 @@
 #include "Runtime/Serialize/FieldKinds.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
+namespace Nuvak {
+
 /// Something flat that cameras with a GUILayer draw over their picture. Its transform's position counts from (0, 0) at
 /// the bottom left of that picture to (1, 1) at its top right.
 class GUIElement : public Behaviour {
@@ -27,3 +29,5 @@ protected:
 private:
     ListNode<GUIElement> m_Node{*this};
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 inline float RoundToPixel(float value) { return std::floor(value + 0.5f); }
 inline Vector2f RoundToPixel(Vector2f point) { return {RoundToPixel(point.x), RoundToPixel(point.y)}; }
 
@@ -39,3 +41,5 @@ inline constexpr GUIAxis kHorizontalAxis = {&Vector2f::x, &Rectf::x, &Rectf::wid
                                             &RectInsets::right};
 inline constexpr GUIAxis kVerticalAxis = {&Vector2f::y, &Rectf::y, &Rectf::height, &RectInsets::top,
                                           &RectInsets::bottom};
+
+} // namespace Nuvak

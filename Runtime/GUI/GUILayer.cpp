@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 void GUILayer::RegisterWithManagers() {
     if (Camera* const camera = GetComponent<Camera>()) camera->AddOverlay(m_Node);
 }
@@ -27,3 +29,5 @@ void GUILayer::RenderOverlay(Camera& camera) {
 template <class TransferFunction> void GUILayer::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(GUILayer)
+
+} // namespace Nuvak

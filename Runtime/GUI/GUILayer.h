@@ -2,6 +2,8 @@
 
 #include "Runtime/Camera/Camera.h"
 
+namespace Nuvak {
+
 class GUIElement;
 
 /// Makes the camera beside it draw the GUI elements of the layers that it sees, those of greater local z over the
@@ -18,3 +20,5 @@ private:
     ListNode<CameraOverlay> m_Node{*this};
     std::vector<GUIElement*> m_Elements; // only its memory is kept
 };
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <ranges>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr char32_t kBackTab = 25;
@@ -174,3 +176,5 @@ template <class Call> bool GUIManager::RunPass(GUIOwner& owner, MonoBehaviour* s
     pass.owner = nullptr;
     return isUsed;
 }
+
+} // namespace Nuvak

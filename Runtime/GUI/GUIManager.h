@@ -10,6 +10,8 @@
 #include <memory>
 #include <vector>
 
+namespace Nuvak {
+
 class MonoBehaviour;
 struct GUIState;
 struct GUIWindowRecord;
@@ -52,3 +54,5 @@ private:
 
 /// While a player runs.
 GUIManager& GetGUIManager();
+
+} // namespace Nuvak

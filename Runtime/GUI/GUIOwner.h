@@ -4,6 +4,8 @@
 #include "Runtime/GUI/LayoutTree.h"
 #include "Runtime/Math/Color.h"
 
+namespace Nuvak {
+
 class GUISkin;
 
 /// What a script or a window keeps from one call of its controls to the next.
@@ -25,3 +27,5 @@ struct GUILook {
     ColorRGBAf GetContentTint() const { return GetTint() * contentColor; }
     ColorRGBAf GetTint() const { return isEnabled ? color : color * ColorRGBAf{1, 1, 1, 0.5f}; }
 };
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr std::string_view kShaderNames[] = {"Internal-GUITextureClip.shader", "Internal-GUITextureClipText.shader",
@@ -56,11 +58,11 @@ Thirds CutInThirds(float start, float length, float uvStart, float uvEnd, int bo
 
 } // namespace
 
-Nuvak::Material* GUIPainter::GetMaterial(MaterialKind kind) {
-    Ref<Nuvak::Material>& material = m_Materials[kind];
+Material* GUIPainter::GetMaterial(MaterialKind kind) {
+    Ref<Material>& material = m_Materials[kind];
     if (!material)
         if (Shader* const shader = GetBuiltinResource<Shader>(kShaderNames[kind]))
-            material = Nuvak::Material::CreateMaterial(*shader, kHideAndDontSave);
+            material = Material::CreateMaterial(*shader, kHideAndDontSave);
     return material;
 }
 
@@ -96,7 +98,7 @@ bool GUIPainter::IsVisible(Rectf rect) const {
 }
 
 void GUIPainter::DrawGUITexture(const Rectf& rect, const Texture* texture, const Rectf& source,
-                                const RectInsets& border, const ColorRGBAf& color, Nuvak::Material* material) {
+                                const RectInsets& border, const ColorRGBAf& color, Material* material) {
     if (!texture) return ReportMessage("DrawGUITexture: texture is null");
     const Rectf pixels = RoundEdges(rect);
     if (!IsVisible(pixels)) return;
@@ -127,14 +129,14 @@ void GUIPainter::Fill(const Rectf& rect, const ColorRGBAf& color) {
 }
 
 void GUIPainter::DrawText(const Rectf& rect, const TextMeshGenerator2& text, const ColorRGBAf& color) {
-    Nuvak::Material* const material = GetMaterial(kTextMaterial);
+    Material* const material = GetMaterial(kTextMaterial);
     const Texture* const letters = text.GetTexture();
     if (!material || !letters) return;
     DrawQuads(text.GetQuads(), text.GetAnchorPoint(rect), *letters, color, *material);
 }
 
 void GUIPainter::DrawQuads(std::span<const GUIQuad> quads, Vector2f offset, const Texture& texture,
-                           const ColorRGBAf& color, Nuvak::Material& material) {
+                           const ColorRGBAf& color, Material& material) {
     DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
     const VertexChunk chunk = buffer.GetChunk(kChannels, static_cast<int>(quads.size()) * 4, 0, kChunkQuads);
     if (!chunk) return;
@@ -166,3 +168,5 @@ void GUIPainter::DrawQuads(std::span<const GUIQuad> quads, Vector2f offset, cons
         if (const VertexChannelBindings* const channels = material.SetPass(pass))
             buffer.DrawChunk(*channels, count / 2);
 }
+
+} // namespace Nuvak

@@ -13,11 +13,11 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 class TextMeshGenerator2;
 class Texture;
-namespace Nuvak {
 class Material;
-}
 
 /// A rectangle and the part of a texture that it shows. The lower edge of the one has the least t of the other.
 struct GUIQuad {
@@ -41,7 +41,7 @@ public:
         kMaterialCount,
     };
     /// Made on first use. Null without its shader.
-    Nuvak::Material* GetMaterial(MaterialKind kind);
+    Material* GetMaterial(MaterialKind kind);
 
     /// From here on, positions are pixels from the top left of the screen.
     void Begin();
@@ -59,18 +59,20 @@ public:
     /// Shows a part of a texture, on whole pixels. Its border keeps its size, and the rest is stretched. No material is
     /// the brightening one.
     void DrawGUITexture(const Rectf& rect, const Texture* texture, const Rectf& source, const RectInsets& border,
-                        const ColorRGBAf& color, Nuvak::Material* material);
+                        const ColorRGBAf& color, Material* material);
     void DrawPicture(const Rectf& rect, const Texture& texture, const RectInsets& border, const ColorRGBAf& color);
     void Fill(const Rectf& rect, const ColorRGBAf& color);
     void DrawText(const Rectf& rect, const TextMeshGenerator2& text, const ColorRGBAf& color);
 
 private:
     void DrawQuads(std::span<const GUIQuad> quads, Vector2f offset, const Texture& texture, const ColorRGBAf& color,
-                   Nuvak::Material& material);
+                   Material& material);
 
     Vector2f m_Origin;
     Rectf m_Clip = kEverywhere; // counted from the origin
     LargeForms& m_LargeForms;
-    std::array<Ref<Nuvak::Material>, kMaterialCount> m_Materials;
+    std::array<Ref<Material>, kMaterialCount> m_Materials;
     std::shared_ptr<SampledTexture> m_Texture = std::make_shared<SampledTexture>(); // what the materials show
 };
+
+} // namespace Nuvak

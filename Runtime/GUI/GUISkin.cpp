@@ -7,6 +7,8 @@
 
 #include <ranges>
 
+namespace Nuvak {
+
 namespace {
 
 struct StyleField {
@@ -94,4 +96,7 @@ template <class TransferFunction> void GUISkin::Transfer(TransferFunction& trans
     if constexpr (TransferFunction::kIsReading) NameStyles();
 }
 
+} // namespace Nuvak
+
+using Nuvak::GUISkin;
 IMPLEMENT_SCRIPT(GUISkin)

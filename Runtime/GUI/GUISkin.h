@@ -5,6 +5,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 /// How text is edited.
 struct GUISettings {
     bool doubleClickSelectsWord = true;
@@ -47,3 +49,5 @@ public:
 private:
     void NameStyles();
 };
+
+} // namespace Nuvak

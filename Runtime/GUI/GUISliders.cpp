@@ -4,6 +4,8 @@
 #include "Runtime/GUI/ScrollViewState.h"
 #include "Runtime/GUI/SliderHandler.h"
 
+namespace Nuvak {
+
 namespace GUI {
 namespace {
 
@@ -176,3 +178,5 @@ void ScrollTo(const Rectf& target) {
 }
 
 } // namespace GUI
+
+} // namespace Nuvak

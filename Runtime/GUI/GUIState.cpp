@@ -2,6 +2,8 @@
 
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 static constexpr double kFirstRepeatSeconds = 0.25;
 static constexpr double kRepeatSeconds = 0.03;
 
@@ -21,3 +23,5 @@ void GUIState::ForgetControls(const GUIOwner& owner) {
         controlStates.erase(control.id);
     }
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <unordered_map>
 
+namespace Nuvak {
+
 struct GUIPass {
     explicit GUIPass(GUIPainter& painter) : clip(event, painter) {}
 
@@ -87,3 +89,5 @@ inline GUIPass& GetGUIPass() {
         return *pass;
     throw ArgumentException("You can only call GUI functions from inside OnGUI.");
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kTabSize = 16;
@@ -286,3 +288,5 @@ void GUIStyle::DrawUnderline(const Rectf& rect, const GUIControlContent& content
     for (; from.y < end.y - 0.01f; from = {room.x, from.y + lineHeight}) underline(from, room.MaxX());
     underline(from, end.x);
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 class TextMeshGenerator2;
 
 /// Without a background it doesn't count as a state, unless it is the normal one.
@@ -157,3 +159,5 @@ template <class TransferFunction> void GUIStyle::Transfer(TransferFunction& tran
     transfer.Transfer(stretchHeight, "stretchHeight");
     transfer.Align();
 }
+
+} // namespace Nuvak

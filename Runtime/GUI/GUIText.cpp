@@ -10,18 +10,20 @@
 #include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 // Of a text that is scaled with the picture.
 static constexpr float kUnitsPerFontPixel = 0.1f;
 static constexpr float kPictureSharePerUnit = 0.05f;
 
-std::pair<Font*, Nuvak::Material*> GUIText::GetFontAndMaterial() const {
+std::pair<Font*, Material*> GUIText::GetFontAndMaterial() const {
     Font* const font = m_Font;
-    Nuvak::Material* material = m_Material;
+    Material* material = m_Material;
     if (font && !material) material = font->GetDefaultMaterial();
     if (font && material) return {font, material};
 
     Font* const builtin = GetBuiltinResource<Font>("Arial.ttf");
-    Nuvak::Material* builtinMaterial = nullptr;
+    Material* builtinMaterial = nullptr;
     if (builtin) builtinMaterial = builtin->GetDefaultMaterial();
     if (builtinMaterial) return {font ? font : builtin, material ? material : builtinMaterial};
     ReportMessage(builtin ? "Couldn't load default font material!" : "Couldn't load default font!");
@@ -107,3 +109,5 @@ template <class TransferFunction> void GUIText::Transfer(TransferFunction& trans
 }
 
 IMPLEMENT_CLASS(GUIText)
+
+} // namespace Nuvak

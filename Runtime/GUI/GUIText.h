@@ -6,8 +6,8 @@
 #include "Runtime/Text/TextMeshBuilder.h"
 
 namespace Nuvak {
+
 class Material;
-}
 
 /// A text over a camera's picture: in its font's size and on whole pixels, or else scaled with the picture and its
 /// transform.
@@ -22,7 +22,7 @@ public:
 
 private:
     /// Both null, with a report, when a built-in one is needed and missing.
-    std::pair<Font*, Nuvak::Material*> GetFontAndMaterial() const;
+    std::pair<Font*, Material*> GetFontAndMaterial() const;
     void SetupTextMesh(Font& font) const;
     /// From the units of the layout to the camera's pixels.
     Matrix4x4f GetPlacement(const Font& font, const Rectf& cameraRect) const;
@@ -34,9 +34,11 @@ private:
     float m_LineSpacing = 1;
     float m_TabSize = 4; // in blanks
     PPtr<Font> m_Font;
-    PPtr<Nuvak::Material> m_Material;
+    PPtr<Material> m_Material;
     int m_FontSize = 0;
     int m_FontStyle = 0;
     bool m_PixelCorrect = true;
     mutable TextMeshBuilder m_Builder; // only its memory is kept
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/GUI/TextEditingState.h"
 #include "Runtime/Utilities/Unicode.h"
 
+namespace Nuvak {
+
 namespace GUI {
 namespace {
 
@@ -103,3 +105,5 @@ bool MaskedTextField(const Rectf& position, std::string& text, char32_t mask, in
 }
 
 } // namespace GUI
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/GUI/GUIState.h"
 
+namespace Nuvak {
+
 void GUITexture::SetTexture(Texture* texture) { m_Texture = texture; }
 
 Rectf GUITexture::GetScreenRect(const Rectf& cameraRect) const {
@@ -36,3 +38,5 @@ template <class TransferFunction> void GUITexture::Transfer(TransferFunction& tr
 }
 
 IMPLEMENT_CLASS(GUITexture)
+
+} // namespace Nuvak

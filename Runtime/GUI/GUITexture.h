@@ -5,6 +5,8 @@
 #include "Runtime/GUI/RectInsets.h"
 #include "Runtime/Math/Color.h"
 
+namespace Nuvak {
+
 class Texture;
 
 /// A picture over a camera's. Its transform gives its middle and its size in shares of that; the inset adds pixels.
@@ -24,3 +26,5 @@ private:
     Rectf m_PixelInset;
     RectInsets m_Border;
 };
+
+} // namespace Nuvak

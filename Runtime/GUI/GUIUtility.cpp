@@ -9,6 +9,8 @@
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Math/Angles.h"
 
+namespace Nuvak {
+
 namespace GUIUtility {
 namespace {
 
@@ -124,3 +126,5 @@ void CheckOnGUI() { GetGUIPass(); }
 void ExitGUI() { throw GUIExitException(); }
 
 } // namespace GUIUtility
+
+} // namespace Nuvak

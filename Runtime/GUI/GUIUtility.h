@@ -10,6 +10,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 class GUISkin;
 struct GUIControlContent;
 
@@ -114,3 +116,5 @@ void CheckOnGUI();
 [[noreturn]] void ExitGUI();
 
 } // namespace GUIUtility
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/GUI/GUIState.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 struct WindowDragState : GUIControlState {
@@ -146,3 +148,5 @@ void GUI::FocusWindow(int windowID) {
     GUIUtility::CheckOnGUI();
     GetGUIState().windows.focusedID = windowID;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <memory>
 #include <vector>
 
+namespace Nuvak {
+
 /// Holds copies of all that it was declared with, since those may have been locals.
 struct GUIWindowRecord : GUIOwner {
     int id = 0;
@@ -55,3 +57,5 @@ private:
     std::vector<std::unique_ptr<GUIWindowRecord>> m_Windows;
     int m_PressedID = GUI::kNoWindow; // gets the drags and the release too, whichever has the focus by then
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <climits>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kGap = 10;
@@ -45,3 +47,5 @@ void RunKeyboardBar() {
         GUIUtility::SetKeyboardControl(0);
     }
 }
+
+} // namespace Nuvak

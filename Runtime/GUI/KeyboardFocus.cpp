@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <span>
 
+namespace Nuvak {
+
 void KeyboardFocus::SetControl(int controlID) {
     if (auto* const state = GUIUtility::QueryStateObject<GUIControlState>(m_Control)) state->OnLostFocus();
     m_Control = controlID;
@@ -61,3 +63,5 @@ void KeyboardFocus::ScrollToControl() const {
     const auto control = std::ranges::find(m_Visited, m_Control, &Visited::controlID);
     if (control != m_Visited.end()) ScrollViewState::ShowInAll(control->scrollAreaID, control->position);
 }
+
+} // namespace Nuvak

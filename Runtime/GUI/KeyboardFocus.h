@@ -7,6 +7,8 @@
 #include <map>
 #include <vector>
 
+namespace Nuvak {
+
 struct NamedControlRecord {
     int controlID = 0;
     int windowID = 0;
@@ -70,3 +72,5 @@ private:
     std::vector<Visited> m_Visited; // by this event
     size_t m_FirstOfPass = 0;
 };
+
+} // namespace Nuvak

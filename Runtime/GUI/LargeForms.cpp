@@ -5,6 +5,8 @@
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Text/Font.h"
 
+namespace Nuvak {
+
 const Texture& LargeForms::Choose(const Texture& texture) { return static_cast<const Texture&>(Find(texture, 2)); }
 
 const Font& LargeForms::Choose(const Font& font) {
@@ -22,3 +24,5 @@ const Object& LargeForms::Find(const Object& object, int leastScale) {
     const Object* const form = FindOrLoadObject(entry->second);
     return form && form->GetClassID() == object.GetClassID() ? *form : object;
 }
+
+} // namespace Nuvak

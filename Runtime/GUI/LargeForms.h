@@ -5,6 +5,8 @@
 
 #include <unordered_map>
 
+namespace Nuvak {
+
 class Font;
 class Object;
 class Texture;
@@ -24,3 +26,5 @@ private:
     int m_Scale = 1;                             // of those that are kept
     std::unordered_map<int, int> m_LargeFormIDs; // by the instance ID of the ordinary one; 0 for none
 };
+
+} // namespace Nuvak

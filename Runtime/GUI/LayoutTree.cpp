@@ -7,6 +7,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr GUIAxis kAxes[] = {kHorizontalAxis, kVerticalAxis};
@@ -232,3 +234,5 @@ std::string LayoutTree::ToString() const {
     }
     return text;
 }
+
+} // namespace Nuvak

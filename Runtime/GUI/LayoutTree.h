@@ -9,6 +9,8 @@
 #include <initializer_list>
 #include <vector>
 
+namespace Nuvak {
+
 enum class LayoutOptionKind {
     FixedWidth,
     FixedHeight,
@@ -104,3 +106,5 @@ private:
     std::vector<size_t> m_OpenGroups;
     size_t m_Next = 0;
 };
+
+} // namespace Nuvak

@@ -2,6 +2,10 @@
 
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 std::string RectInsets::ToString() const {
     return FormatString("RectInsets (l:%d r:%d t:%d b:%d)", left, right, top, bottom);
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 /// Pixels on each side of a rectangle whose y grows downwards.
 struct RectInsets {
     int left = 0, right = 0, top = 0, bottom = 0;
@@ -28,3 +30,5 @@ struct RectInsets {
     std::string ToString() const;
     constexpr bool operator==(const RectInsets&) const = default;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIUtility.h"
 
+namespace Nuvak {
+
 /// Where a scroll area is and how far it is scrolled.
 struct ScrollViewState : GUIControlState {
     Rectf position;
@@ -32,3 +34,5 @@ private:
         return way;
     }
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/GUI/GUI.h"
 #include "Runtime/GUI/GUIState.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kLeastGrabSize = 12;
@@ -121,3 +123,5 @@ int SliderHandler::GetPointerSideOfThumb() const { return GetPointer() > GetThum
 float SliderHandler::StepPage() const {
     return ClampValue(currentValue + size * kPageShare * (start < end ? 1 : -1) * GetPointerSideOfThumb());
 }
+
+} // namespace Nuvak

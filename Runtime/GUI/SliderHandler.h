@@ -2,6 +2,8 @@
 
 #include "Runtime/GUI/GUIGeometry.h"
 
+namespace Nuvak {
+
 struct GUIStyle;
 
 /// A thumb on a track, for one event. The thumb of a slider has no size and jumps to the pointer; that of a scrollbar
@@ -32,3 +34,5 @@ private:
     int GetPointerSideOfThumb() const;
     float StepPage() const;
 };
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cctype>
 
+namespace Nuvak {
+
 using enum TextEditCommand;
 
 namespace {
@@ -420,3 +422,5 @@ void TextEditingState::RenderWithCursor() {
     if (altCursorIndex != kNoAltCursor) m_ScrolledStyle.DrawCursor(position, GetShownContent(), altCursorIndex);
     Restore();
 }
+
+} // namespace Nuvak

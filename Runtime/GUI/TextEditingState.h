@@ -4,6 +4,8 @@
 
 #include "Runtime/GUI/GUI.h"
 
+namespace Nuvak {
+
 /// A word is made of letters and digits. A span is a run of those, or of symbols, with the blanks behind it. A line or
 /// paragraph ends at a line feed, a visual line also where it is wrapped. "Extend" moves the cursor and leaves the
 /// anchor; "Expand" moves the end of the selection that is nearer.
@@ -153,3 +155,5 @@ private:
     mutable std::string m_ShownText;
     GUIStyle m_ScrolledStyle;
 };
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kMostUnusedFrames = 5;
@@ -15,7 +17,7 @@ constexpr size_t kMostSpares = 16;
 
 Texture* GetLetterTexture(const Font& font) {
     if (Texture* const texture = font.GetTexture()) return texture;
-    const Nuvak::Material* const material = font.GetDefaultMaterial();
+    const Material* const material = font.GetDefaultMaterial();
     return material ? material->GetMainTex() : nullptr;
 }
 
@@ -204,3 +206,5 @@ void TextMeshCache::PurgeStaleTexts() {
         if (m_Spares.size() < kMostSpares) m_Spares.push_back(std::move(stale));
     }
 }
+
+} // namespace Nuvak

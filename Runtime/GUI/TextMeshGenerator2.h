@@ -8,6 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
+namespace Nuvak {
+
 class Font;
 
 struct TextLayoutSettings {
@@ -71,3 +73,5 @@ private:
     Entries m_Entries;
     std::vector<Entries::node_type> m_Spares; // a clock, whose text is new in each frame, lives on their memory
 };
+
+} // namespace Nuvak

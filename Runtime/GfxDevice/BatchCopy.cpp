@@ -5,6 +5,8 @@
 
 #include <cstring>
 
+namespace Nuvak {
+
 int AppendIndices(uint16_t* batch, int count, const uint16_t* meshIndices, const IndexRange& range, int offset) {
     if (range.indexCount == 0) return count;
     const uint16_t* from = meshIndices + range.firstByte / sizeof *meshIndices;
@@ -63,3 +65,5 @@ void BatchWriter::AppendVertices(const VertexStreamData& mesh, const IndexRange&
         to += GetVertexChannelSize(channel);
     }
 }
+
+} // namespace Nuvak

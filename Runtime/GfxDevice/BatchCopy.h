@@ -5,6 +5,8 @@
 #include "Runtime/GfxDevice/VertexChannels.h"
 #include "Runtime/Math/Matrix4x4f.h"
 
+namespace Nuvak {
+
 /// Adds a range of a mesh's indices to `batch`, which holds `count` of them, with `offset` added to each. Triangles
 /// without an area join a strip to the one before it, for which it takes up to three more. Returns the new count.
 int AppendIndices(uint16_t* batch, int count, const uint16_t* meshIndices, const IndexRange& range, int offset = 0);
@@ -26,3 +28,5 @@ private:
     int m_VertexCount = 0;
     int m_IndexCount = 0;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <new>
 
+namespace Nuvak {
+
 namespace {
 
 bool TakesIndices(ChunkPrimitive primitive) {
@@ -51,3 +53,5 @@ void DynamicVBO::DrawChunk(const VertexChannelBindings& bindings, int primitiveC
             source, bindings, m_Indices.data(),
             {0, m_IndexCount, m_Primitive == kChunkIndexedTriangleStrip, primitiveCount, 0, m_VertexCount});
 }
+
+} // namespace Nuvak

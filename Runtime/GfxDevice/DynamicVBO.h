@@ -8,6 +8,8 @@
 #include <cstddef>
 #include <vector>
 
+namespace Nuvak {
+
 enum ChunkPrimitive {
     kChunkTriangles,     ///< Indexed.
     kChunkTriangleStrip, ///< Without indices.
@@ -39,3 +41,5 @@ private:
     int m_IndexCount = 0;
     ChunkPrimitive m_Primitive = kChunkTriangles;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Math/Color.h"
 #include "Runtime/Math/Vector4f.h"
 
+namespace Nuvak {
+
 /// A light, in the space of the world matrix in force when it is set.
 struct VertexLightData {
     Vector4f position = {0, 0, 0, 1}; ///< For a directional light, w is 0 and the rest the direction it shines in.
@@ -40,3 +42,5 @@ struct FogParams {
     float end = 0;
     float density = 0;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 bool FindWordInList(std::string_view list, std::string_view word) {
     if (word.empty() || word.find(' ') != std::string_view::npos) return false;
     for (size_t at = list.find(word); at != std::string_view::npos; at = list.find(word, at + 1)) {
@@ -19,3 +21,5 @@ bool HasGLExtension(std::string_view name) {
         if (const GLubyte* answer = glGetString(GL_EXTENSIONS)) extensions = reinterpret_cast<const char*>(answer);
     return FindWordInList(extensions, name);
 }
+
+} // namespace Nuvak

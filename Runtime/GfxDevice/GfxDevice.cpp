@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr GLenum kCompareFunctions[] = {GL_ALWAYS,  GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
@@ -374,3 +376,5 @@ void GfxDevice::DrawQuads(VertexSource source, const VertexChannelBindings& bind
         source.clientMemory += static_cast<ptrdiff_t>(drawn) * 4 * GetVertexStride(source.channelMask);
     }
 }
+
+} // namespace Nuvak

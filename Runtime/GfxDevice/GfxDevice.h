@@ -22,6 +22,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 // Stored with textures, so any value can come out of a file.
 enum TextureFilter : int { kFilterPoint, kFilterBilinear, kFilterTrilinear };
 enum TextureWrap : int { kWrapRepeat, kWrapClamp };
@@ -222,3 +224,5 @@ bool InitializeGfxDevice();
 /// Null in tools, and before start-up.
 inline constinit GfxDevice* gGfxDevice = nullptr;
 inline GfxDevice& GetGfxDevice() { return *gGfxDevice; }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <chrono>
 #include <cstdint>
 
+namespace Nuvak {
+
 class GfxDeviceStats {
 public:
     using Clock = std::chrono::steady_clock;
@@ -67,3 +69,5 @@ private:
     bool m_IsTiming = false;
     Clock::time_point m_Start;
 };
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <atomic>
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 /// How GL takes pixels: the format is also the one in which it stores them.
@@ -251,3 +253,5 @@ bool GfxDevice::ReadbackImage(const ImageView& image, const PixelRectangle& rect
 void GfxDevice::CaptureScreenshot(const PixelRectangle& rect, uint8_t* pixels) {
     glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
 }
+
+} // namespace Nuvak

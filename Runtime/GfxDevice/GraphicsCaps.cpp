@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 namespace {
 
 std::string GetGLString(GLenum name, const char* otherwise) {
@@ -109,3 +111,5 @@ void GraphicsCaps::Init() {
     renderTextureFormats[kRenderTextureARGB4444] = probe.CanDrawInto(GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4);
     renderTextureFormats[kRenderTextureARGB1555] = probe.CanDrawInto(GL_RGBA, GL_UNSIGNED_SHORT_5_5_5_1);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <array>
 #include <cstdint>
 
+namespace Nuvak {
+
 enum TextureDimension {
     kTextureDimensionNone,
     kTextureDimension1D,
@@ -45,3 +47,5 @@ struct GraphicsCaps {
 };
 
 inline constinit GraphicsCaps gGraphicsCaps;
+
+} // namespace Nuvak

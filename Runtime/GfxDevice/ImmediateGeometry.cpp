@@ -2,6 +2,8 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
+namespace Nuvak {
+
 void ImmediateGeometry::Begin(ImmediatePrimitive primitive, const ColorRGBAf& color) {
     m_Primitive = primitive;
     m_Color = color;
@@ -28,3 +30,5 @@ void ImmediateGeometry::End(GfxDevice& device) {
     device.DrawVertices(source, kBindings, m_Primitive, static_cast<int>(m_Vertices.size()));
     m_Vertices.clear();
 }
+
+} // namespace Nuvak

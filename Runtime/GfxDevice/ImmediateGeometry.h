@@ -7,6 +7,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 class GfxDevice;
 
 enum ImmediatePrimitive { kImmediateTriangles, kImmediateTriangleStrip, kImmediateQuads, kImmediateLines };
@@ -33,3 +35,5 @@ private:
     Vector2f m_TexCoord;
     ImmediatePrimitive m_Primitive = kImmediateTriangles;
 };
+
+} // namespace Nuvak

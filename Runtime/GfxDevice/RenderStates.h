@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 /// For the depth test and the alpha test: how the new value must compare with the old one or the reference.
 enum CompareFunction {
     kCompareDisabled, ///< The test is off.
@@ -76,3 +78,5 @@ struct DepthState {
 struct RasterState {
     RasterStateDesc desc;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 // Both are stored with render textures, so any value can come out of a file.
 
 enum RenderTextureFormat : int {
@@ -26,3 +28,5 @@ struct RenderSurface {
     RenderTextureFormat format = kRenderTextureARGB32;
     int byteSize = 0;
 };
+
+} // namespace Nuvak

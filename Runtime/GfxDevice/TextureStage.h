@@ -7,6 +7,8 @@
 #include <bit>
 #include <cstdint>
 
+namespace Nuvak {
+
 /// What a stage can combine. A source byte is one of these, with kSourceAlpha and kSourceOneMinus where wanted.
 enum CombinerSource : uint8_t {
     kSourcePrevious = 0, ///< The result of the stage before; the primary colour in the first stage.
@@ -65,3 +67,5 @@ struct TextureStage {
     bool hasConstantColor = false;
     ColorRGBAf constantColor = {0, 0, 0, 0};
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 void SetBit(uint32_t& mask, int bit, bool on) { mask = (mask & ~(1u << bit)) | (uint32_t{on} << bit); }
@@ -178,3 +180,5 @@ void TextureUnits::LoadMatricesOf(const Matrix4x4f& view, const Matrix4x4f& worl
     m_ChangedMatrices &= ~units;
     glMatrixMode(GL_MODELVIEW);
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <array>
 #include <span>
 
+namespace Nuvak {
+
 class TextureUnits {
 public:
     explicit TextureUnits(GfxDeviceStats& stats) : m_Stats(stats) {}
@@ -65,3 +67,5 @@ private:
     uint32_t m_ChangedMatrices = 0;
     uint32_t m_FollowingObject = 0;
 };
+
+} // namespace Nuvak

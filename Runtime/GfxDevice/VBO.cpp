@@ -3,6 +3,8 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Utilities/FrameArena.h"
 
+namespace Nuvak {
+
 VBO::~VBO() {
     if (m_Buffer) GetGfxDevice().GetVertexArrays().DeleteBuffer(m_Buffer);
 }
@@ -37,3 +39,5 @@ void VBO::DrawIndexed(const VertexChannelBindings& bindings, const IndexRange& r
 void VBO::DrawCustomIndexed(const VertexChannelBindings& bindings, const uint16_t* indices, const IndexRange& range) {
     GetGfxDevice().DrawIndexed({m_ChannelMask, m_Buffer, m_Vertices.data()}, bindings, indices, range);
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <vector>
 
+namespace Nuvak {
+
 /// Any thread may make one: it touches the device at its first upload.
 class VBO {
 public:
@@ -48,3 +50,5 @@ private:
     std::vector<std::byte> m_Vertices; ///< Holds those in client memory.
     const uint16_t* m_Indices = nullptr;
 };
+
+} // namespace Nuvak

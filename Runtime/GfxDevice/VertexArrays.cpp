@@ -4,6 +4,8 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 GLenum ArrayOf(int input) {
@@ -104,3 +106,5 @@ void VertexArrays::DeleteBuffer(uint32_t& buffer) {
     glDeleteBuffers(1, &buffer);
     buffer = 0;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace Nuvak {
+
 /// Interleaved vertices, in a GL buffer or in client memory.
 struct VertexSource {
     uint32_t channelMask = 0;
@@ -63,3 +65,5 @@ private:
     uint32_t m_Buffer = 0;
     int m_ActiveUnit = 0;
 };
+
+} // namespace Nuvak

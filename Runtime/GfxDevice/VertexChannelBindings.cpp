@@ -1,5 +1,7 @@
 #include "Runtime/GfxDevice/VertexChannelBindings.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr bool IsNaturalPair(int channel, int input) {
@@ -36,3 +38,5 @@ void VertexChannelBindings::MergeFrom(const VertexChannelBindings& other) {
     for (int input = 0; input < kShaderInputCount; ++input)
         if (other.m_Channels[input] >= 0) Bind(other.m_Channels[input], input);
 }
+
+} // namespace Nuvak

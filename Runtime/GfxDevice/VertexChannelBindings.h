@@ -3,6 +3,8 @@
 
 #include "Runtime/GfxDevice/VertexChannels.h"
 
+namespace Nuvak {
+
 /// What the pipeline can read for each vertex.
 enum ShaderInput {
     kInputVertex = 1,
@@ -53,3 +55,5 @@ private:
     uint32_t m_InputMask = 0;
     uint32_t m_ChannelMask = 0;
 };
+
+} // namespace Nuvak

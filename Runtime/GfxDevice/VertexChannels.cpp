@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+namespace Nuvak {
+
 uint32_t VertexStreamData::GetChannelMask() const {
     uint32_t mask = 0;
     for (int channel = 0; channel < kVertexChannelCount; ++channel)
@@ -39,3 +41,5 @@ int InterleaveVertexChannels(const VertexStreamData& streams, void* destination)
     }
     return stride;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace Nuvak {
+
 enum VertexChannel {
     kChannelVertex,    ///< Position: three floats.
     kChannelNormal,    ///< Three floats.
@@ -62,3 +64,5 @@ size_t GetVertexStreamsByteSize(const VertexStreamData& streams);
 
 /// Writes the present channels vertex by vertex and returns the stride.
 int InterleaveVertexChannels(const VertexStreamData& streams, void* destination);
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include <array>
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 struct Textures {
@@ -98,3 +100,5 @@ int GetBuiltinDefaultTextureID(TextureDimension dimension) {
     const bool isShown = dimension == kTextureDimension2D || dimension == kTextureDimensionAny;
     return isShown && s_Textures.gray ? s_Textures.gray->GetTextureID() : 0;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <functional>
 #include <string_view>
 
+namespace Nuvak {
+
 /// Makes a hidden texture. `colorAt` gives the colour of each pixel.
 Texture2D* MakeBuiltinTexture(int width, int height, TextureFormat format,
                               const std::function<ColorRGBA32(int x, int y)>& colorAt, bool mipMap = false);
@@ -29,3 +31,5 @@ Texture2D* GetBuiltinWhiteTexture();
 Texture2D* GetBuiltinSpotCookieTexture();
 /// What shows in place of a missing texture; 0 for dimensions that the device hasn't.
 int GetBuiltinDefaultTextureID(TextureDimension dimension);
+
+} // namespace Nuvak

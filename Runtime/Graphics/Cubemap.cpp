@@ -5,6 +5,8 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 bool Cubemap::InitTexture(int width, int height, TextureFormat format, bool mipMap, int) {
     const auto isPowerOfTwo = [](int side) { return std::has_single_bit(static_cast<unsigned>(side)); };
     const char* error = !isPowerOfTwo(width) || !isPowerOfTwo(height) ? "Texture has non-power of two size"
@@ -18,3 +20,5 @@ bool Cubemap::InitTexture(int width, int height, TextureFormat format, bool mipM
 template <class TransferFunction> void Cubemap::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(Cubemap)
+
+} // namespace Nuvak

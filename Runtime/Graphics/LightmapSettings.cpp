@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 void LightmapSettings::Awake(AwakeMode mode) {
     Super::Awake(mode);
     FindTextures();
@@ -46,3 +48,5 @@ template <class TransferFunction> void LightmapSettings::Transfer(TransferFuncti
 }
 
 IMPLEMENT_CLASS(LightmapSettings)
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Graphics/Texture2D.h"
 
+namespace Nuvak {
+
 /// The stored light of a part of a level: what comes straight from lights, and what surfaces reflect.
 struct LightmapData {
     PPtr<Texture2D> m_Lightmap;
@@ -45,3 +47,5 @@ private:
     bool m_UseDualLightmapsInForward = false;
     std::vector<SampledLightmap> m_Sampled; // one for each of m_Lightmaps
 };
+
+} // namespace Nuvak

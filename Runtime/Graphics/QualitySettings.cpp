@@ -8,6 +8,8 @@
 #include <bit>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr const char* kLevelKey = "NuvakGraphicsQuality";
@@ -121,3 +123,5 @@ template <class TransferFunction> void QualitySettings::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(QualitySettings)
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 // Projects carry these for other devices. This one draws no shadows.
 enum ShadowMode : int { kShadowsNone, kShadowsHard, kShadowsSoft };
 enum ShadowResolution : int {
@@ -69,3 +71,5 @@ private:
     int m_DesktopLevel = 3, m_WebPlayerLevel = 3, m_PhoneLevel = 2; // the first one on each kind of machine
     int m_CurrentLevel = m_PhoneLevel;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 /// Null when somebody else has destroyed it.
 static RenderTexture* FindTexture(int instanceID) {
     return DynamicCast<RenderTexture>(Object::LookUpInstanceID(instanceID));
@@ -79,3 +81,5 @@ RenderBufferManager& GetRenderBufferManager() {
     static RenderBufferManager manager;
     return manager;
 }
+
+} // namespace Nuvak

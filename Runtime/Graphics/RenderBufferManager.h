@@ -6,6 +6,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 class RenderTexture;
 
 class RenderBufferManager {
@@ -35,3 +37,5 @@ private:
 };
 
 RenderBufferManager& GetRenderBufferManager();
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 static RenderTexture* s_Active = nullptr;
 
 static bool ArePowersOfTwo(int width, int height) {
@@ -163,3 +165,5 @@ template <class TransferFunction> void RenderTexture::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(RenderTexture)
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Graphics/Texture.h"
 #include "Runtime/Images/ImagePixels.h"
 
+namespace Nuvak {
+
 /// A texture that is drawn into. The device makes its surfaces on first use; until then its size and formats can
 /// change.
 class RenderTexture : public Texture {
@@ -61,3 +63,5 @@ private:
     bool m_MipMap = false;
     std::unique_ptr<RenderSurface> m_ColorSurface, m_DepthSurface;
 };
+
+} // namespace Nuvak

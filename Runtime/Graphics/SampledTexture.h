@@ -2,6 +2,8 @@
 
 #include "Runtime/GfxDevice/GraphicsCaps.h"
 
+namespace Nuvak {
+
 /// What drawing needs to know of a texture. The texture shares this record with the materials that show it, so they see
 /// every change at once, and can outlive it.
 struct SampledTexture {
@@ -10,3 +12,5 @@ struct SampledTexture {
     float mipBias = 0;
     int width = 1, height = 1; ///< On the device.
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 /// Empty while nobody waits for a picture.
 static std::string& GetPendingPath() {
     static std::string path;
@@ -33,3 +35,5 @@ void RequestScreenshot(const std::string& fileName) { GetPendingPath() = JoinPat
 
 bool IsScreenshotRequested() { return !GetPendingPath().empty(); }
 void CapturePendingScreenshot() { SaveScreenshot(std::exchange(GetPendingPath(), {})); }
+
+} // namespace Nuvak

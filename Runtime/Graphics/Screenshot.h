@@ -3,6 +3,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 /// Writes what has been drawn so far. False, with a report, when the file can't be written.
 bool SaveScreenshot(const std::string& path);
 
@@ -11,3 +13,5 @@ void RequestScreenshot(const std::string& fileName);
 bool IsScreenshotRequested();
 /// Right before the frame is shown.
 void CapturePendingScreenshot();
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 static AnisotropicFiltering s_AnisotropicFiltering = kAnisotropicEnable;
 static int s_MipSkipLevel = 0;
 
@@ -58,3 +60,5 @@ int Texture::GetMipSkipLevel() { return s_MipSkipLevel; }
 template <class TransferFunction> void Texture::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(Texture)
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 struct ImageView;
 
 enum AnisotropicFiltering {
@@ -72,3 +74,5 @@ protected:
 private:
     std::shared_ptr<SampledTexture> m_Sampled;
 };
+
+} // namespace Nuvak

@@ -13,6 +13,8 @@
 #include <mutex>
 #include <numeric>
 
+namespace Nuvak {
+
 namespace {
 
 struct UploadQueue {
@@ -389,3 +391,5 @@ template <class TransferFunction> void Texture2D::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(Texture2D)
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 struct Rectf;
 
 /// A picture, or several of one size, each with smaller levels when it has mip maps.
@@ -120,3 +122,5 @@ private:
     bool m_HasPaddedTexture = false;
     int m_PaddedTextureID = GfxDevice::CreateTextureID();
 };
+
+} // namespace Nuvak

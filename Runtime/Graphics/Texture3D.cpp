@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 bool Texture3D::InitTexture(int width, int height, TextureFormat format, bool mipMap, int depth) {
     const auto isPowerOfTwo = [](int side) { return side > 0 && std::has_single_bit(static_cast<unsigned>(side)); };
     if (std::ranges::all_of(std::array{width, height, depth}, isPowerOfTwo))
@@ -25,3 +27,5 @@ int Texture3D::GetGLMipMapCount() const {
 template <class TransferFunction> void Texture3D::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(Texture3D)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Graphics/Texture2D.h"
 
+namespace Nuvak {
+
 /// A volume, with one image for each slice. The device can't show it, so it only stays in memory.
 class Texture3D : public Texture2D {
     DECLARE_CLASS(Texture3D, Texture2D)
@@ -13,3 +15,5 @@ public:
     /// The levels from the full size down to a single point, on a device that had volumes.
     int GetGLMipMapCount() const;
 };
+
+} // namespace Nuvak

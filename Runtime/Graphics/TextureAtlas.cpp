@@ -10,6 +10,8 @@
 #include <cmath>
 #include <optional>
 
+namespace Nuvak {
+
 namespace {
 
 /// That of a compressed block. No picture shrinks below it.
@@ -201,3 +203,5 @@ bool Texture2D::PackTextures(int maxSide, std::span<Texture2D* const> textures, 
     }
     return true;
 }
+
+} // namespace Nuvak

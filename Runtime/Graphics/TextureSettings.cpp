@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static int s_UserMinAniso = 1;
 static int s_UserMaxAniso = 16;
 
@@ -27,3 +29,5 @@ void GLTextureSettings::SetUserAnisoLimits(int minimum, int maximum) {
     s_UserMinAniso = minimum;
     s_UserMaxAniso = maximum;
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Runtime/GfxDevice/GfxDevice.h"
 
+namespace Nuvak {
+
 struct GLTextureSettings {
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(m_FilterMode, "m_FilterMode");
@@ -26,3 +28,5 @@ struct GLTextureSettings {
     float m_MipBias = 0;
     TextureWrap m_WrapMode = kWrapRepeat;
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <type_traits>
 #include <vector>
 
+namespace Nuvak {
+
 namespace {
 
 using Kind = PixelFormat::Kind;
@@ -258,3 +260,5 @@ void BlitSurface::FlipVertical(const BlitSurface& surface) {
     for (int low = 0, high = surface.height - 1; low < high; ++low, --high)
         std::swap_ranges(RowOf(surface, low), RowOf(surface, low) + rowBytes, RowOf(surface, high));
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace Nuvak {
+
 struct PixelFormat {
     enum class Kind : uint8_t { None, Color, Luminance, Float };
 
@@ -50,3 +52,5 @@ struct BlitSurface {
     static void Clear(const BlitSurface& surface, uint32_t color, ClearMask mask);
     static void FlipVertical(const BlitSurface& surface);
 };
+
+} // namespace Nuvak

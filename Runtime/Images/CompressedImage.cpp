@@ -11,6 +11,8 @@
 #include <bit>
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 /// 4 x 4 pixels, row by row.
@@ -338,3 +340,5 @@ void ExpandColorBlocksWithOpaqueAlpha(std::span<const uint8_t> source, int width
             std::memcpy(to + 8, &source[row * sourceRow + block * 8], 8);
         }
 }
+
+} // namespace Nuvak

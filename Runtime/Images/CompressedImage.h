@@ -6,6 +6,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 struct ImageView;
 
 /// Decodes one level into the first pixels of an RGBA32 view that has room for it. Without a decoder for the format,
@@ -20,3 +22,5 @@ void CopyImageBlocksPadded(TextureFormat format, std::span<const uint8_t> source
 /// Copies DXT1 blocks into the first ones of a DXT5 picture, opaque.
 void ExpandColorBlocksWithOpaqueAlpha(std::span<const uint8_t> source, int width, int height,
                                       std::span<uint8_t> destination, int destinationWidth);
+
+} // namespace Nuvak

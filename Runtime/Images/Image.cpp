@@ -4,6 +4,8 @@
 #include <cstring>
 #include <utility>
 
+namespace Nuvak {
+
 static BlitSurface SurfaceOf(const ImageView& view) {
     return {view.width, view.height, view.rowBytes, TextureFormatToPixelFormat(view.format), view.pixels};
 }
@@ -88,3 +90,5 @@ void CreateMipMap(uint8_t* pixels, int width, int height, TextureFormat format) 
         level = next;
     }
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <vector>
 
+namespace Nuvak {
+
 /// A picture whose pixels someone else owns. Like a span, it doesn't make them constant by being so itself. Without
 /// pixels it is invalid, and every operation passes it over.
 struct ImageView {
@@ -59,3 +61,5 @@ PixelFormat TextureFormatToPixelFormat(TextureFormat format);
 
 /// Fills the levels that follow the first, each from the one before it. `pixels` holds the whole chain.
 void CreateMipMap(uint8_t* pixels, int width, int height, TextureFormat format);
+
+} // namespace Nuvak

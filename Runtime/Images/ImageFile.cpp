@@ -9,6 +9,8 @@
 #include <array>
 #include <utility>
 
+namespace Nuvak {
+
 static bool StartsWith(std::span<const uint8_t> file, std::initializer_list<uint8_t> signature) {
     return file.size() >= signature.size() && std::ranges::equal(file.first(signature.size()), signature);
 }
@@ -48,3 +50,5 @@ bool SaveImageToPNGFile(const ImageView& image, const std::string& path) {
     std::vector<uint8_t> buffer;
     return ConvertImageToPNGBuffer(image, buffer) && WriteBufferToNewFile(buffer.data(), buffer.size(), path);
 }
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 /// Gives the decoder the pixels to fill, for a file of this size. An invalid view refuses the file.
 using AllocateImage = std::function<ImageView(int width, int height, TextureFormat format)>;
 
@@ -22,3 +24,5 @@ bool DecodeImageFile(std::span<const uint8_t> file, Image& image);
 /// Fills `buffer` with a PNG file, which has alpha unless the image is RGB24 or RGB565.
 bool ConvertImageToPNGBuffer(const ImageView& image, std::vector<uint8_t>& buffer);
 bool SaveImageToPNGFile(const ImageView& image, const std::string& path);
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 /// Where a pixel keeps its channels; -1 for one that it hasn't, which reads as 1.
@@ -145,3 +147,5 @@ void SetImagePixel(const ImageView& image, int x, int y, bool repeat, const Colo
     WritePixel(image.Row(inside(y, image.height)) + inside(x, image.width) * GetBytesPerPixel(image.format), *bytes,
                color);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 struct ImageView;
 
 struct PixelRectangle {
@@ -22,3 +24,5 @@ bool SetImagePixelBlock(const ImageView& image, const PixelRectangle& rectangle,
 
 /// A place outside the picture is wrapped around when `repeat`, and moved to the border otherwise.
 void SetImagePixel(const ImageView& image, int x, int y, bool repeat, const ColorRGBAf& color);
+
+} // namespace Nuvak

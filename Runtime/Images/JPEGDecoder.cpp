@@ -10,6 +10,8 @@
 
 #include <jerror.h>
 
+namespace Nuvak {
+
 namespace {
 
 struct JPEGReader {
@@ -96,3 +98,5 @@ std::string DecodeJPEG(std::span<const uint8_t> data, const AllocateImage& alloc
     if (!image.IsValid()) return "it is too large";
     return ReadPixels(reader, image) ? "" : reader.error.data();
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <png.h>
 
+namespace Nuvak {
+
 namespace {
 
 /// The first error of a file.
@@ -128,3 +130,5 @@ bool EncodePNG(const ImageView& image, std::vector<uint8_t>& buffer) {
     PNGWriter writer(buffer);
     return writer.info && WriteImage(writer, image);
 }
+
+} // namespace Nuvak

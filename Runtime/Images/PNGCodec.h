@@ -2,6 +2,8 @@
 
 #include "Runtime/Images/ImageFile.h"
 
+namespace Nuvak {
+
 /// Whether the gamma that a file names changes its colours.
 enum class PNGGamma { Apply, Ignore };
 
@@ -10,3 +12,5 @@ std::string DecodePNG(std::span<const uint8_t> file, const AllocateImage& alloca
 
 /// The image is RGB24 or RGBA32.
 bool EncodePNG(const ImageView& image, std::vector<uint8_t>& buffer);
+
+} // namespace Nuvak

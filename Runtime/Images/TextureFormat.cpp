@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace Nuvak {
+
 BlockLayout GetBlockLayout(TextureFormat format) {
     using enum TextureFormat;
     switch (format) {
@@ -73,3 +75,5 @@ size_t CalculateImageMipMapSizeFull(int width, int height, TextureFormat format)
 int CalculateMipMapCount(int width, int height, int depth) {
     return std::bit_width(static_cast<unsigned>(std::max({width, height, depth, 1})));
 }
+
+} // namespace Nuvak

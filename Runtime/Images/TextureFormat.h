@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace Nuvak {
+
 /// The values stand in files. Of the formats named by their number, only the sizes are known.
 enum class TextureFormat : int32_t {
     Alpha8 = 1,
@@ -73,3 +75,5 @@ constexpr int GetMipMapSide(int side, int level) {
     const int scaled = level < 32 ? side >> level : 0;
     return scaled > 1 ? scaled : 1;
 }
+
+} // namespace Nuvak

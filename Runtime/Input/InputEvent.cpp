@@ -2,6 +2,8 @@
 
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 void InputEventQueue::Push(InputEvent event) {
     if (event.type == kIgnoredEvent) return;
     event.modifiers |= m_HeldModifiers;
@@ -23,3 +25,5 @@ InputEventQueue& GetInputEventQueue() {
     static InputEventQueue queue;
     return queue;
 }
+
+} // namespace Nuvak

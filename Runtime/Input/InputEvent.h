@@ -8,6 +8,8 @@
 #include <deque>
 #include <string>
 
+namespace Nuvak {
+
 enum InputEventType {
     kMouseDownEvent = 0,
     kMouseUpEvent = 1,
@@ -70,3 +72,5 @@ private:
 };
 
 InputEventQueue& GetInputEventQueue();
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 bool Contains(const std::bitset<kKeyCodeCount>& keys, int keyCode) {
@@ -192,3 +194,5 @@ template <class TransferFunction> void InputManager::Transfer(TransferFunction& 
 }
 
 IMPLEMENT_CLASS(InputManager)
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <bitset>
 
+namespace Nuvak {
+
 class InputManager;
 
 inline constexpr int kJoystickCount = 10;
@@ -112,3 +114,5 @@ private:
 };
 
 inline InputManager& GetInputManager() { return *GetManager<InputManager>(); }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Utilities/Unicode.h"
 
+namespace Nuvak {
+
 /// Of the keys whose characters don't come as text.
 static char32_t GetControlCharacter(int keyCode) {
     if (keyCode == kKeyReturn || keyCode == kKeyPadEnter) return '\n';
@@ -41,3 +43,5 @@ int KeyboardInput::GetModifiers() const {
     return held(kKeyLeftShift, kKeyRightShift, kShiftModifier) | held(kKeyLeftCtrl, kKeyRightCtrl, kControlModifier) |
            held(kKeyLeftAlt, kKeyRightAlt, kAltModifier) | held(kKeyLeftSuper, kKeyRightSuper, kCommandModifier);
 }
+
+} // namespace Nuvak

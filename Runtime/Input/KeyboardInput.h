@@ -4,6 +4,8 @@
 
 #include <bitset>
 
+namespace Nuvak {
+
 class InputEventQueue;
 class InputManager;
 
@@ -25,3 +27,5 @@ private:
 constexpr bool IsFunctionKey(int keyCode) {
     return keyCode == kKeyBackspace || keyCode == kKeyDelete || (keyCode >= kKeyUp && keyCode < kKeyNumLock);
 }
+
+} // namespace Nuvak

@@ -1,6 +1,10 @@
 #include "Runtime/Input/OnScreenKeyboard.h"
 
+namespace Nuvak {
+
 OnScreenKeyboard& GetOnScreenKeyboard() {
     static OnScreenKeyboard keyboard;
     return keyboard;
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 /// A text that a script asks the user for. A phone shows keys on its screen for that; here the GUI shows a bar with a
 /// text field, which the real keys write into. While it is open, no key reaches the game.
 class OnScreenKeyboard {
@@ -34,3 +36,5 @@ private:
 };
 
 OnScreenKeyboard& GetOnScreenKeyboard();
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 bool IsEnd(TouchPhase phase) { return phase == kTouchEnded || phase == kTouchCancelled; }
@@ -76,3 +78,5 @@ TouchInput& GetTouchInput() {
     static TouchInput input;
     return input;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <array>
 #include <optional>
 
+namespace Nuvak {
+
 struct Touch {
     int fingerID = 0;
     Vector2f position;      ///< pixels from the bottom left
@@ -51,3 +53,5 @@ private:
 };
 
 TouchInput& GetTouchInput();
+
+} // namespace Nuvak

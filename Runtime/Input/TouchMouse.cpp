@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 static constexpr float kLinesPerNotch = 3;
 
 void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight) {
@@ -49,3 +51,5 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
     input.TurnWheel(turn.y);
     if (turn != Vector2f()) send(kScrollEvent, 0, Vector2f{turn.x, -turn.y} * kLinesPerNotch);
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <array>
 #include <optional>
 
+namespace Nuvak {
+
 class InputEventQueue;
 class InputManager;
 class TouchInput;
@@ -28,3 +30,5 @@ private:
     Vector2f m_WheelTurn;
     std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them
 };
+
+} // namespace Nuvak

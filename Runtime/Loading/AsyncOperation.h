@@ -3,6 +3,8 @@
 #include <functional>
 #include <utility>
 
+namespace Nuvak {
+
 /// Work that goes on over several frames, as the main thread sees it. Whoever lets go of it doesn't stop it.
 class AsyncOperation {
 public:
@@ -29,3 +31,5 @@ private:
     int m_Priority = 0;
     std::function<void()> m_CompletionCallback;
 };
+
+} // namespace Nuvak

@@ -4,15 +4,17 @@
 
 #include <array>
 
+namespace Nuvak {
+
 constexpr size_t kGroupCount = 5;
 
 static size_t GetAwakeGroup(int classID) {
     switch (classID) {
     case GetClassTableEntry("Rigidbody").id: return 1;
-    case Nuvak::GameObject::kClassID: return 2;
+    case GameObject::kClassID: return 2;
     case GetClassTableEntry("TerrainData").id: return 3;
     case GetClassTableEntry("MonoBehaviour").id: return 4;
-    default: return IsDerivedFromClassID(classID, Nuvak::Component::kClassID) ? 2 : 0;
+    default: return IsDerivedFromClassID(classID, Component::kClassID) ? 2 : 0;
     }
 }
 
@@ -29,3 +31,5 @@ void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
         }
     }
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 /// Awakes objects that came into being together in the order in which they rely on each other: assets and managers,
 /// rigid bodies, all other game objects and components, terrain data, and scripts last. Within such a group the order
 /// stays as it is. Objects that are destroyed meanwhile are left out.
@@ -17,3 +19,5 @@ inline void PrefetchObjectAhead(std::span<const ObjectEntry> objects, size_t ind
     constexpr size_t kUsualSize = 192;
     if (index + kDistance < objects.size()) Prefetch(objects[index + kDistance].object, kUsualSize);
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static constexpr BuiltinResource kResources[] = {
     {1, "Normal-DiffuseFast.shader", "Shader"},
     {2, "Normal-Bumped.shader", "Shader"},
@@ -142,3 +144,5 @@ BuiltinResourceTable& GetBuiltinResourceTable() {
     static BuiltinResourceTable table;
     return table;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 struct BuiltinResource {
     int pathID;
     std::string_view name; ///< several classes may share one
@@ -40,3 +42,5 @@ BuiltinResourceTable& GetBuiltinResourceTable();
 template <class T> T* GetBuiltinResource(std::string_view name) {
     return static_cast<T*>(GetBuiltinResourceTable().GetResource(T::kClassID, name));
 }
+
+} // namespace Nuvak

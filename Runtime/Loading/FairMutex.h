@@ -5,6 +5,8 @@
 #include <mutex>
 #include <thread>
 
+namespace Nuvak {
+
 /// A recursive mutex that threads get in the order in which they ask for it. So a thread with a long job can let others
 /// in between two steps; an ordinary mutex would mostly come back to the thread that just gave it up.
 class FairMutex {
@@ -43,3 +45,5 @@ private:
     std::thread::id m_Owner;
     int m_Depth = 0;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <array>
 #include <mutex>
 
+namespace Nuvak {
+
 namespace {
 
 /// The files that are open, for all caches. The one that was used longest ago makes room for the next.
@@ -97,3 +99,5 @@ void FileCacherRead::ReleaseBlock(size_t index) {
 bool FileCacherRead::ReadRange(void* destination, size_t position, size_t size) {
     return GetOpenFileList().Read(*this, static_cast<int64_t>(position), destination, size) == size;
 }
+
+} // namespace Nuvak

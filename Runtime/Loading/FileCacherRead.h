@@ -9,6 +9,8 @@
 #include <memory>
 #include <vector>
 
+namespace Nuvak {
+
 class FileCacherRead final : public CacheBase {
 public:
     static constexpr size_t kBlockSize = 65536;
@@ -41,3 +43,5 @@ private:
     std::vector<Block> m_Blocks;
     uint64_t m_UseCount = 0;
 };
+
+} // namespace Nuvak

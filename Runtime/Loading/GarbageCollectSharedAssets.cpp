@@ -6,6 +6,8 @@
 #include "Runtime/Serialize/PPtrVisitTransfer.h"
 #include "Runtime/Utilities/ConsoleTrace.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr uint8_t kReached = 1;
@@ -40,7 +42,7 @@ private:
 
 bool IsRoot(Object& object) {
     return (object.GetHideFlags() & kDontSave) || DynamicCast<GameManager>(&object) ||
-           (DynamicCast<Nuvak::GameObject>(&object) && !object.IsPersistent());
+           (DynamicCast<GameObject>(&object) && !object.IsPersistent());
 }
 
 /// A reference that is given its ID again lets go of its object until it is used the next time.
@@ -81,7 +83,9 @@ void GarbageCollectSharedAssets() {
 
 void UnloadObjects(const std::vector<int>& instanceIDs) {
     const auto unload = [](Object& object) { Object::UnloadObject(&object); };
-    ForEachLiving<Nuvak::Component>(instanceIDs, unload);
-    ForEachLiving<Nuvak::GameObject>(instanceIDs, unload);
+    ForEachLiving<Component>(instanceIDs, unload);
+    ForEachLiving<GameObject>(instanceIDs, unload);
     ForEachLiving<Object>(instanceIDs, unload);
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/Object.h"
 
+namespace Nuvak {
+
 LoadedLevelState& GetLoadedLevelState() {
     static LoadedLevelState state;
     return state;
@@ -10,3 +12,5 @@ LoadedLevelState& GetLoadedLevelState() {
 void KeepAcrossLevelLoads(const Object& object) {
     GetLoadedLevelState().keptInstanceIDs.insert(object.GetInstanceID());
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <set>
 
+namespace Nuvak {
+
 class Object;
 
 /// Which level is the scene, and what stays when another one replaces it.
@@ -14,3 +16,5 @@ LoadedLevelState& GetLoadedLevelState();
 
 /// The object stays, and all that it reaches through strong references.
 void KeepAcrossLevelLoads(const Object& object);
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Utilities/Assert.h"
 #include "Runtime/Utilities/Sanitizers.h"
 
+namespace Nuvak {
+
 // The sanitisers make every frame on the stack several times as large.
 #if NUVAK_SANITIZED
 constexpr size_t kStackSize = 4096 * 1024;
@@ -51,3 +53,5 @@ void LoadingThread::DoJobs() {
         m_Changed.notify_all();
     }
 }
+
+} // namespace Nuvak

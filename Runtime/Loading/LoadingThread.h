@@ -6,6 +6,8 @@
 #include <functional>
 #include <mutex>
 
+namespace Nuvak {
+
 /// Does one job at a time for the main thread, and sleeps in between. It starts with its first job.
 class LoadingThread {
 public:
@@ -27,3 +29,5 @@ private:
     std::condition_variable m_Changed;
     std::function<void()> m_Job; // until it is done
 };
+
+} // namespace Nuvak

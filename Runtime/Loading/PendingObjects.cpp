@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 /// Of the ID's entry, or of the one that follows it.
 size_t PendingObjects::GetPosition(int instanceID) const {
     return static_cast<size_t>(std::ranges::lower_bound(m_Entries, instanceID, {}, &ObjectEntry::instanceID) -
@@ -38,3 +40,5 @@ std::vector<ObjectEntry> PendingObjects::TakeAll() {
     std::erase_if(entries, [](const ObjectEntry& entry) { return !entry.object; });
     return entries;
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/Object.h"
 
+namespace Nuvak {
+
 /// Objects that were read on the loading thread and wait for the main thread, by ascending instance ID. They are mostly
 /// read in that order, so an object is added at the end; one that is taken leaves a hole until all are.
 class PendingObjects {
@@ -32,3 +34,5 @@ private:
     std::vector<ObjectEntry> m_Entries;
     size_t m_First = 0; // there are only holes before it
 };
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static PersistentManager* persistentManager = nullptr;
 
 PersistentManager* GetPersistentManager() { return persistentManager; }
@@ -249,7 +251,7 @@ void PersistentManager::CheckAndAwake(Object& object, AwakeMode mode) {
     ++m_CheckDepth;
     object.CheckConsistency();
     --m_CheckDepth;
-    if (DynamicCast<Nuvak::GameObject>(&object) || DynamicCast<Nuvak::Component>(&object))
+    if (DynamicCast<GameObject>(&object) || DynamicCast<Component>(&object))
         m_CheckedObjects.emplace_back(object);
     else
         object.Awake(mode);
@@ -360,3 +362,5 @@ void PersistentManager::IntegrateAllPendingObjects() {
     }
     AwakeObjects(objects, kAwakeLoadedOnThread);
 }
+
+} // namespace Nuvak

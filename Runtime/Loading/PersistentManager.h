@@ -18,6 +18,8 @@
 #include <functional>
 #include <map>
 
+namespace Nuvak {
+
 /// The engine's built-in resources, as content names their file.
 inline constexpr std::string_view kBuiltinResourcesPath = "library/nuvak default resources";
 /// That file in the Data folder.
@@ -127,3 +129,5 @@ std::string DescribeUnreadableFile(const std::string& path);
 
 /// The manager of this process; null before start-up and after shutdown.
 PersistentManager* GetPersistentManager();
+
+} // namespace Nuvak

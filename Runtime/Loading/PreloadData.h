@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/BaseClasses/PPtr.h"
 
+namespace Nuvak {
+
 /// The first object of a level's shared assets: it names those that are read before all others.
 class PreloadData : public NamedObject {
     DECLARE_CLASS(PreloadData, NamedObject)
@@ -14,3 +16,5 @@ public:
 private:
     std::vector<PPtr<Object>> m_Assets;
 };
+
+} // namespace Nuvak

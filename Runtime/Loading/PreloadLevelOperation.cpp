@@ -6,6 +6,8 @@
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 std::string GetSharedAssetsPath(int levelIndex) { return "sharedassets" + std::to_string(levelIndex) + ".assets"; }
 
 LevelPaths::LevelPaths(int levelIndex)
@@ -69,3 +71,5 @@ bool PreloadLevelOperation::ReadLevel() {
     if (!GetPersistentManager()->IsMemoryStream(m_LevelPath)) GetPersistentManager()->CloseFile(m_LevelPath);
     return isRead;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 class LoadingThread;
 
 enum LevelLoadMode {
@@ -70,3 +72,5 @@ private:
     Stage m_Stage = kQueued;
     bool m_IsRead = false; // else the scene stays
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static PreloadManager* preloadManager = nullptr;
 
 PreloadManager& GetPreloadManager() { return *preloadManager; }
@@ -66,3 +68,5 @@ void PreloadManager::Advance() {
     m_Running = nullptr;
     running->InvokeCompletionCallback();
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 /// How much of each frame goes to what is loaded in the background.
 enum LoadingPriority { kLoadingLow = 0, kLoadingBelowNormal = 1, kLoadingNormal = 2, kLoadingHigh = 4 };
 
@@ -46,3 +48,5 @@ private:
 
 /// While a player runs.
 PreloadManager& GetPreloadManager();
+
+} // namespace Nuvak

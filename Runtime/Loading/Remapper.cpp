@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <climits>
 
+namespace Nuvak {
+
 int Remapper::GetOrCreateInstanceID(FileAndLocalID location) {
     if (const int* instanceID = m_InstanceIDs.Find(GetKey(location))) return *instanceID;
     const int instanceID = ReserveInstanceIDs(1);
@@ -27,3 +29,5 @@ int Remapper::ReserveInstanceIDs(size_t count) {
 void Remapper::RaiseHighestInstanceID(int instanceID) {
     m_HighestInstanceID = std::max(m_HighestInstanceID, instanceID);
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 /// An object of a file: the file's slot in the persistent manager, and the object's path ID.
 struct FileAndLocalID {
     int slot = -1;
@@ -33,3 +35,5 @@ private:
     FlatMap<int, FileAndLocalID, 0> m_Locations; // by half the instance ID
     int m_HighestInstanceID = 0;
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 Object* ResourceManager::Load(std::string_view path, const std::function<Object*(Object&)>& choose) const {
     const auto [first, last] = m_Container.equal_range(std::string(path));
     for (auto entry = first; entry != last; ++entry)
@@ -16,3 +18,5 @@ template <class TransferFunction> void ResourceManager::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(ResourceManager)
+
+} // namespace Nuvak

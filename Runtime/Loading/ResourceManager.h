@@ -7,6 +7,8 @@
 #include <functional>
 #include <map>
 
+namespace Nuvak {
+
 /// The assets that the game loads by path while it runs. To be listed here doesn't keep one in memory.
 class ResourceManager : public GlobalGameManager {
     DECLARE_CLASS(ResourceManager, GlobalGameManager)
@@ -23,3 +25,5 @@ private:
     };
     std::multimap<std::string, PPtr<Object>, PathOrder> m_Container;
 };
+
+} // namespace Nuvak

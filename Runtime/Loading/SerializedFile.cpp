@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 /// Ends at a zero byte, or where the reader does.
@@ -204,3 +206,5 @@ std::vector<std::byte> SerializedFile::ReadObjectBytes(const Entry& entry) {
     BlockReader(*m_Cache, entry.start, entry.size).ReadBytes(bytes.data(), bytes.size());
     return bytes;
 }
+
+} // namespace Nuvak

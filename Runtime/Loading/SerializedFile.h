@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 class BinaryReadTransfer;
 class Object;
 
@@ -88,3 +90,5 @@ private:
     std::string m_Remark;
     std::optional<KeptBytes> m_StreamedData;
 };
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <cstdint>
 #include <string_view>
 
+namespace Nuvak {
+
 inline constexpr std::string_view kSerializedFileEngineVersion = "3.4.2f2";
 inline constexpr int kSerializedFileVersion = 9;
 inline constexpr int kSerializedFileTargetPlatform = 9;
@@ -24,3 +26,5 @@ struct SerializedFileHeader {
     uint8_t reserved[3];
 };
 static_assert(sizeof(SerializedFileHeader) == 20);
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/Math/AABB.h"
 
+namespace Nuvak {
+
 AABB TransformAABBByMatrix3x3(const AABB& box, const Matrix3x3f& matrix) {
     const Matrix3x3f absolute =
         Matrix3x3f::FromColumns(Abs(matrix.GetColumn(0)), Abs(matrix.GetColumn(1)), Abs(matrix.GetColumn(2)));
@@ -41,3 +43,5 @@ bool AABBsOverlap(const AABB& a, const AABB& b) {
     const Vector3f reach = a.extent + b.extent;
     return distance.x < reach.x && distance.y < reach.y && distance.z < reach.z;
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/Math/Quaternionf.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 struct MinMaxAABB;
 
 /// The box from center - extent to center + extent.
@@ -74,3 +76,5 @@ Vector3f ClosestPointInAABB(const Vector3f& point, const AABB& box, float& sqrDi
 // What only touches doesn't overlap.
 bool AABBIntersectsSphere(const AABB& box, const Sphere& sphere);
 bool AABBsOverlap(const AABB& a, const AABB& b);
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Runtime/Math/Quaternionf.h"
 
+namespace Nuvak {
+
 /// A turn about z, then x, then y.
 inline Quaternionf EulerDegreesToQuaternion(const Vector3f& degrees) {
     return EulerToQuaternion({DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)});
@@ -19,3 +21,5 @@ inline float Angle(const Vector3f& a, const Vector3f& b) {
     if (a.Length() <= kMathEpsilon || b.Length() <= kMathEpsilon) return 0;
     return RadiansToDegrees(std::acos(std::clamp(Dot(Normalize(a), Normalize(b)), -1.0f, 1.0f)));
 }
+
+} // namespace Nuvak

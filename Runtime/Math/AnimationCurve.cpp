@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cassert>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kShortestSegment = 0.0001f;
@@ -195,3 +197,5 @@ template <class T> void AnimationCurveOf<T>::SetPostWrapMode(WrapMode mode) {
 template class AnimationCurveOf<float>;
 template class AnimationCurveOf<Vector3f>;
 template class AnimationCurveOf<Quaternionf>;
+
+} // namespace Nuvak

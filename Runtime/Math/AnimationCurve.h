@@ -11,6 +11,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 /// Slopes are in units per second. One of plus infinity makes its segment a step, which holds the earlier key's value.
 template <class T> struct KeyframeOf {
     static constexpr std::string_view kTypeName = "Keyframe";
@@ -117,3 +119,5 @@ private:
 
 using Keyframe = KeyframeOf<float>;
 using AnimationCurve = AnimationCurveOf<float>;
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <bit>
 #include <cstdint>
 
+namespace Nuvak {
+
 struct ColorRGBA32;
 
 struct ColorRGBAf {
@@ -66,3 +68,5 @@ constexpr ColorRGBAf operator*(const ColorRGBAf& color, float s) {
 constexpr ColorRGBAf Lerp(const ColorRGBAf& a, const ColorRGBAf& b, float t) {
     return {Lerp(a.r, b.r, t), Lerp(a.g, b.g, t), Lerp(a.b, b.b, t), Lerp(a.a, b.a, t)};
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <cstring>
 
+namespace Nuvak {
+
 using Float4 [[gnu::vector_size(16)]] = float;
 
 inline Float4 LoadFloat4(const float* from) {
@@ -13,3 +15,5 @@ inline Float4 LoadFloat4(const float* from) {
     return value;
 }
 inline void StoreFloat4(float* to, const Float4& value) { std::memcpy(to, &value, sizeof(value)); }
+
+} // namespace Nuvak

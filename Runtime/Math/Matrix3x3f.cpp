@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 Matrix3x3f Matrix3x3f::FromMatrix4x4(const Matrix4x4f& matrix) {
     return FromColumns(matrix.GetColumn(0), matrix.GetColumn(1), matrix.GetColumn(2));
 }
@@ -106,3 +108,5 @@ bool LookRotationToMatrix(const Vector3f& view, const Vector3f& up, Matrix3x3f& 
     result = Matrix3x3f::FromColumns(x, y, z);
     return true;
 }
+
+} // namespace Nuvak

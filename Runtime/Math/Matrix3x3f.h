@@ -3,6 +3,8 @@
 
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 struct Matrix4x4f;
 
 struct Matrix3x3f {
@@ -57,3 +59,5 @@ void WrapEulerAngles(Vector3f& radians);
 /// The rotation whose z axis is `view` and whose y axis leans towards `up`. False, with `result` untouched, when the
 /// two don't say one.
 bool LookRotationToMatrix(const Vector3f& view, const Vector3f& up, Matrix3x3f& result);
+
+} // namespace Nuvak

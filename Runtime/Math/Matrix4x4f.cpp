@@ -5,6 +5,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 static Matrix4x4f FromAxes(const Vector3f& x, const Vector3f& y, const Vector3f& z, const Vector3f& position) {
     return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, position.x, position.y, position.z, 1}};
 }
@@ -129,3 +131,5 @@ bool MatricesEqualWithin(const Matrix4x4f& a, const Matrix4x4f& b, float toleran
         if (!(std::abs(a.m[i] - b.m[i]) < tolerance)) return false;
     return true;
 }
+
+} // namespace Nuvak

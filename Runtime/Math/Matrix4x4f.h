@@ -7,6 +7,8 @@
 
 #include <cstddef>
 
+namespace Nuvak {
+
 struct Matrix3x3f;
 struct Quaternionf;
 
@@ -111,3 +113,5 @@ bool InvertMatrix4x4(const Matrix4x4f& source, Matrix4x4f& destination);
 
 /// Whether every element differs by less than `tolerance`.
 bool MatricesEqualWithin(const Matrix4x4f& a, const Matrix4x4f& b, float tolerance);
+
+} // namespace Nuvak

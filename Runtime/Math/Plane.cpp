@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 bool AABBInsidePlanes(const AABB& box, std::span<const Plane> planes) {
     return std::ranges::none_of(planes, [&](const Plane& plane) {
         return plane.DistanceTo(box.center) + Dot(Abs(plane.normal), box.extent) < 0;
@@ -17,3 +19,5 @@ Frustum ExtractProjectionPlanes(const Matrix4x4f& toClip) {
     };
     return {plane(0, 1), plane(0, -1), plane(1, 1), plane(1, -1), plane(2, 1), plane(2, -1)};
 }
+
+} // namespace Nuvak

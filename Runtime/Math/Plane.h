@@ -6,6 +6,8 @@
 #include <array>
 #include <span>
 
+namespace Nuvak {
+
 /// A point is in front when its distance is not negative.
 struct Plane {
     Vector3f normal;
@@ -25,3 +27,5 @@ inline bool AABBInsideFrustum(const AABB& box, std::span<const Plane, 6> planes)
 using Frustum = std::array<Plane, 6>;
 /// The planes around what a matrix maps into clip space.
 Frustum ExtractProjectionPlanes(const Matrix4x4f& toClip);
+
+} // namespace Nuvak

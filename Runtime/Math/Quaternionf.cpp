@@ -1,5 +1,7 @@
 #include "Runtime/Math/Quaternionf.h"
 
+namespace Nuvak {
+
 Quaternionf Lerp(const Quaternionf& a, const Quaternionf& b, float t) {
     const Quaternionf near = Dot(a, b) < 0 ? -b : b;
     return Normalize(a + (near - a) * t);
@@ -71,3 +73,5 @@ bool LookRotation(const Vector3f& view, const Vector3f& up, Quaternionf& result)
     result = Matrix3x3ToQuaternion(matrix);
     return true;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include "Runtime/Math/Matrix4x4f.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 struct Quaternionf {
     float x = 0, y = 0, z = 0, w = 1;
 
@@ -90,3 +92,5 @@ Quaternionf FromToRotationQuaternionSafe(const Vector3f& from, const Vector3f& t
 /// The rotation whose z axis is `view` and whose y axis leans towards `up`. False, with `result` untouched, when the
 /// two don't say one.
 bool LookRotation(const Vector3f& view, const Vector3f& up, Quaternionf& result);
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/Math/Random.h"
 
+namespace Nuvak {
+
 int RandomGenerator::RangeInt(int a, int b) {
     // Unsigned, since the distance of two ints may not fit one.
     const uint32_t from = static_cast<uint32_t>(a), to = static_cast<uint32_t>(b);
@@ -29,3 +31,5 @@ Vector3f RandomGenerator::BarycentricWeights() {
     }
     return {a, b, 1 - a - b};
 }
+
+} // namespace Nuvak

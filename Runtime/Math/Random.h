@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 class RandomGenerator {
 public:
     explicit RandomGenerator(uint32_t seed) { SetSeed(seed); }
@@ -43,3 +45,5 @@ public:
 private:
     uint32_t m_State[4];
 };
+
+} // namespace Nuvak

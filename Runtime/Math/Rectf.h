@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 struct Rectf {
     float x = 0, y = 0, width = 0, height = 0;
 
@@ -32,3 +34,5 @@ constexpr void ClipRectToRect(Rectf& rect, const Rectf& clip) {
     rect.width = std::max(maxX - rect.x, 0.0f);
     rect.height = std::max(maxY - rect.y, 0.0f);
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <limits>
 
+namespace Nuvak {
+
 inline constexpr float kPi = 3.1415927f;
 inline constexpr float kInfinity = std::numeric_limits<float>::infinity();
 
@@ -16,3 +18,5 @@ constexpr float RadiansToDegrees(float radians) { return radians * 0.5f / kPi * 
 
 constexpr float ClampToUnitRange(float value) { return std::clamp(value, 0.0f, 1.0f); }
 constexpr float Lerp(float a, float b, float t) { return a + (b - a) * t; }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 struct Vector2f {
     float x = 0, y = 0;
 
@@ -35,3 +37,5 @@ constexpr Vector2f operator/(Vector2f v, float s) { return v /= s; }
 constexpr bool operator==(Vector2f a, Vector2f b) { return (a - b).LengthSquared() < 9.99999944e-11f; }
 
 constexpr float Dot(Vector2f a, Vector2f b) { return a.x * b.x + a.y * b.y; }
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 Vector3f PerpendicularUnitVector(const Vector3f& v) {
     // Crossing with the axis that lies farther away keeps the result long enough to divide by its length.
     constexpr float kHalfSqrt = 0.70710677f;
@@ -14,3 +16,5 @@ void OrthonormalizeVectors(Vector3f& a, Vector3f& b) {
     const float lengthOfB = b.Length();
     b = lengthOfB >= kMathEpsilon ? b / lengthOfB : PerpendicularUnitVector(a);
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Math/Scalar.h"
 #include "Runtime/Math/Vector2f.h"
 
+namespace Nuvak {
+
 struct Vector3f {
     float x = 0, y = 0, z = 0;
 
@@ -73,3 +75,5 @@ Vector3f PerpendicularUnitVector(const Vector3f& v);
 /// Makes `a` a unit vector and `b` the unit vector nearest to it that is perpendicular to `a`. Vectors too short or too
 /// parallel to say a direction get one.
 void OrthonormalizeVectors(Vector3f& a, Vector3f& b);
+
+} // namespace Nuvak

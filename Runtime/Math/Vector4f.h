@@ -1,5 +1,7 @@
 #pragma once
 
+namespace Nuvak {
+
 struct Vector4f {
     float x = 0, y = 0, z = 0, w = 0;
 
@@ -24,3 +26,5 @@ constexpr Vector4f operator*(const Vector4f& v, float s) { return {v.x * s, v.y 
 constexpr Vector4f operator*(float s, const Vector4f& v) { return v * s; }
 
 constexpr float Dot(const Vector4f& a, const Vector4f& b) { return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w; }
+
+} // namespace Nuvak

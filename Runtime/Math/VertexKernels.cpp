@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <type_traits>
 
+namespace Nuvak {
+
 namespace {
 
 /// Calls `run` with the one of `Numbers` that equals `number`, as a constant: each gets a loop of its own, without a
@@ -119,3 +121,5 @@ void TransformVertices(VertexLayout layout, const Matrix4x4f& matrix, const Stri
             MoveVertex<directions(), words()>(columns, at(source.positions, i), at(extraWords, i), at(tangents, i), to);
     });
 }
+
+} // namespace Nuvak

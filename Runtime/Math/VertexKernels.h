@@ -9,6 +9,8 @@
 
 #include <cstddef>
 
+namespace Nuvak {
+
 /// What a vertex has beside its position.
 struct VertexLayout {
     enum Directions { kNone, kNormal, kNormalAndTangent };
@@ -40,3 +42,5 @@ struct StridedVertices {
 /// Moves each vertex by one matrix and packs it.
 void TransformVertices(VertexLayout layout, const Matrix4x4f& matrix, const StridedVertices& source, void* destination,
                        size_t count);
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 enum class WrapMode : int {
     Default = 0, ///< of a clip: its player's mode applies; of a player: once, without holding the time at the end
     Once = 1,
@@ -34,3 +36,5 @@ inline float WrapTime(float time, TimeRange range, WrapMode mode) {
     default: return time;
     }
 }
+
+} // namespace Nuvak

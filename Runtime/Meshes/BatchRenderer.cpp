@@ -7,6 +7,8 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kJoiningIndices = 3;
@@ -118,3 +120,5 @@ void BatchRenderer::DrawDynamicBatch() const {
     SetupObjectMatrix({}, transformType);
     buffer.DrawChunk(*m_Channels, m_Total.triangleCount);
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 class Mesh;
 class Renderer;
 class VBO;
@@ -39,3 +41,5 @@ private:
     IndexRange m_Total;              // the counts of the batch, with room for the indices that join strips
     std::vector<uint16_t> m_Indices; // of a static batch
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <span>
 
+namespace Nuvak {
+
 /// Reads numbers of any width from a stream of bits. The lowest bit of each byte, and of each number, comes first.
 class BitUnpacker {
 public:
@@ -26,3 +28,5 @@ private:
     uint64_t m_Held = 0;
     uint32_t m_HeldCount = 0;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kVertexBits = 20, kUVBits = 16, kDirectionBits = 8;
@@ -144,3 +146,5 @@ bool CompressedMesh::Decompress(PackableArrays& arrays, std::vector<Matrix4x4f>&
              isLost(m_Normals, arrays.normals) || isLost(m_Tangents, arrays.tangents) ||
              isLost(m_Weights, arrays.skin) || isLost(m_BindPoses, bindPoses));
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Meshes/PackedBitVector.h"
 
+namespace Nuvak {
+
 /// The arrays of a mesh that are stored either plain or packed.
 struct PackableArrays {
     std::vector<Vector3f> vertices, normals;
@@ -39,3 +41,5 @@ struct CompressedMesh {
         transfer.Transfer(m_Triangles, "m_Triangles");
     }
 };
+
+} // namespace Nuvak

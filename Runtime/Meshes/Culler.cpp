@@ -3,6 +3,8 @@
 #include "Runtime/Meshes/Scene.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 void Culler::Cull(const CullingView& view, const RenderingScope&) {
     GetScene().Cull(view, m_Visible);
     for (Renderer* renderer : m_Visible)
@@ -14,5 +16,7 @@ void Culler::Flush() {
     if (RenderingScope::IsRendering())
         ReportMessage("Flushing Culler but we havent completed rendering. Are you setting material.shader inside of a "
                       "Render call?");
-    if (auto* scene = GetManager<Nuvak::Scene>()) scene->ReleaseAllVisibilityNodes();
+    if (auto* scene = GetManager<Scene>()) scene->ReleaseAllVisibilityNodes();
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 class CullingView;
 class Renderer;
 
@@ -38,3 +40,5 @@ public:
 private:
     std::vector<Renderer*> m_Visible;
 };
+
+} // namespace Nuvak

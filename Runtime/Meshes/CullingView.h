@@ -5,6 +5,8 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 /// What one camera can see, as boxes are tested against it.
 class CullingView {
 public:
@@ -42,3 +44,5 @@ private:
     const PVSData* m_PVS = nullptr;
     int m_Cell = -1;
 };
+
+} // namespace Nuvak

@@ -3,7 +3,9 @@
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/Renderer.h"
 
-bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box) {
+namespace Nuvak {
+
+bool CalculateLocalAABB(const GameObject& gameObject, AABB& box) {
     const Renderer* renderer = gameObject.GetComponent<Renderer>();
     if (renderer && gameObject.IsActive() && renderer->HasSomethingToDraw()) {
         box = renderer->GetLocalAABB();
@@ -15,8 +17,10 @@ bool CalculateLocalAABB(const Nuvak::GameObject& gameObject, AABB& box) {
     return mesh != nullptr;
 }
 
-AABB GetBoundsToFit(const Nuvak::Component& component, const AABB& otherwise) {
+AABB GetBoundsToFit(const Component& component, const AABB& otherwise) {
     AABB bounds;
-    const Nuvak::GameObject* gameObject = component.GetGameObject();
+    const GameObject* gameObject = component.GetGameObject();
     return gameObject && CalculateLocalAABB(*gameObject, bounds) ? bounds : otherwise;
 }
+
+} // namespace Nuvak

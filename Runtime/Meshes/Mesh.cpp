@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <cstring>
 
+namespace Nuvak {
+
 template <> inline constexpr bool kStoredAsInMemory<ColorRGBA32> = true;
 template <> inline constexpr bool kStoredAsInMemory<BoneInfluence> = true;
 
@@ -526,3 +528,5 @@ template <class TransferFunction> void Mesh::Transfer(TransferFunction& transfer
 }
 
 IMPLEMENT_CLASS(Mesh)
+
+} // namespace Nuvak

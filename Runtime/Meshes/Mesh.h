@@ -19,6 +19,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 struct PackableArrays;
 
 struct SubMesh {
@@ -178,3 +180,5 @@ private:
     bool m_VerticesDirty = true;
     bool m_IndicesDirty = true;
 };
+
+} // namespace Nuvak

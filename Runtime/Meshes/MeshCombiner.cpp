@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 using Inputs = std::span<const CombineInstance>;
@@ -126,3 +128,5 @@ bool CombineMeshes(std::span<const CombineInstance> instances, Mesh& output, boo
     output.RecalculateBounds();
     return true;
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 class Mesh;
 
 /// All vertices of a mesh, and the triangles of one of its submeshes. Without a mesh it is passed over.
@@ -19,3 +21,5 @@ struct CombineInstance {
 /// leaves the output as it was.
 bool CombineMeshes(std::span<const CombineInstance> instances, Mesh& output, bool mergeSubMeshes = true,
                    bool useMatrices = true);
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Math/VertexKernels.h"
 #include "Runtime/PhysicsKit/MemoryStream.h"
 
+namespace Nuvak {
+
 std::shared_ptr<const CollisionMesh> MeshCooker::GetShared(Geometry geometry, bool convex) {
     std::shared_ptr<const CollisionMesh>& shared = convex ? m_Hull : m_Triangles;
     if (!shared) shared = Cook(geometry, convex);
@@ -23,3 +25,5 @@ void MeshCooker::GeometryChanged() {
     m_Triangles = m_Hull = nullptr;
     ++m_Revision;
 }
+
+} // namespace Nuvak

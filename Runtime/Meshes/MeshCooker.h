@@ -6,6 +6,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 /// Makes of a mesh what the physics kit needs: its triangles, or the hull around them. Null when they have no area.
 class MeshCooker {
 public:
@@ -28,3 +30,5 @@ private:
     std::shared_ptr<const CollisionMesh> m_Triangles, m_Hull;
     uint32_t m_Revision = 0;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Meshes/MeshRenderer.h"
 
+namespace Nuvak {
+
 void MeshFilter::InitializeClass() {
     RegisterMessage<MeshFilter, "OnDidAddComponent", &MeshFilter::AssignMeshToRenderers>();
 }
@@ -33,3 +35,5 @@ template <class TransferFunction> void MeshFilter::Transfer(TransferFunction& tr
 }
 
 IMPLEMENT_CLASS(MeshFilter)
+
+} // namespace Nuvak

@@ -3,9 +3,11 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Meshes/Mesh.h"
 
+namespace Nuvak {
+
 /// Names the mesh of a game object, and hands it to the components that draw it.
-class MeshFilter : public Nuvak::Component {
-    DECLARE_CLASS(MeshFilter, Nuvak::Component)
+class MeshFilter : public Component {
+    DECLARE_CLASS(MeshFilter, Component)
 public:
     static void InitializeClass();
 
@@ -22,3 +24,5 @@ private:
 
     PPtr<Mesh> m_Mesh;
 };
+
+} // namespace Nuvak

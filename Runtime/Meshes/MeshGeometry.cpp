@@ -1,5 +1,7 @@
 #include "Runtime/Meshes/MeshGeometry.h"
 
+namespace Nuvak {
+
 std::vector<Vector3f> CalculateVertexNormals(std::span<const Vector3f> vertices, std::span<const uint32_t> triangles) {
     std::vector<Vector3f> normals(vertices.size());
     for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
@@ -10,3 +12,5 @@ std::vector<Vector3f> CalculateVertexNormals(std::span<const Vector3f> vertices,
     for (Vector3f& normal : normals) normal = NormalizeOrZero(normal);
     return normals;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 /// As long as twice the triangle's area.
 constexpr Vector3f CalculateFaceNormal(const Vector3f& a, const Vector3f& b, const Vector3f& c) {
     return Cross(b - a, c - a);
@@ -19,3 +21,5 @@ std::vector<Vector3f> CalculateVertexNormals(std::span<const Vector3f> vertices,
 /// 0 for 0, without any tolerance.
 inline float InvSqrtOrZero(float value) { return value == 0 ? 0 : 1 / std::sqrt(value); }
 inline Vector3f NormalizeOrZero(const Vector3f& v) { return v * InvSqrtOrZero(v.LengthSquared()); }
+
+} // namespace Nuvak

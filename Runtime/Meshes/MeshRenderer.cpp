@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 const SubMesh& GetSubMeshOfSubset(const Mesh& mesh, int subsetIndex) {
     const int last = mesh.GetSubMeshCount() - 1;
     return mesh.GetSubMesh(subsetIndex < 0 ? last : std::min(subsetIndex, last));
@@ -68,3 +70,5 @@ int MeshRenderer::GetStaticBatchKey() const { return IsStaticallyBatched() && m_
 template <class TransferFunction> void MeshRenderer::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(MeshRenderer)
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 /// Draws the mesh that the MeshFilter beside it names, one submesh with each material. For an object with an uneven
 /// scale it draws a copy that has the scale in its vertices, so that the normals stand right, also in a batch.
 class MeshRenderer : public Renderer {
@@ -41,3 +43,5 @@ private:
 
 /// The submesh that a subset means: the last one where the mesh has too few. The mesh must have one.
 const SubMesh& GetSubMeshOfSubset(const Mesh& mesh, int subsetIndex);
+
+} // namespace Nuvak

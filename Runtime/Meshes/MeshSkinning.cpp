@@ -5,6 +5,8 @@
 #include <bit>
 #include <cstring>
 
+namespace Nuvak {
+
 SkinInfluences::SkinInfluences(std::span<const BoneInfluence> skin, int bonesPerVertex) {
     const auto addWeight = [&](float weight) { m_Words.push_back(std::bit_cast<uint32_t>(weight)); };
     for (const auto& [weight, boneIndex] : skin) {
@@ -39,3 +41,5 @@ AABB GetVertexBounds(VertexLayout layout, const void* vertices, size_t count) {
     }
     return bounds.ToAABB();
 }
+
+} // namespace Nuvak

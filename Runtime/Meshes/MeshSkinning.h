@@ -8,6 +8,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 struct BoneInfluence;
 
 /// The bones of each vertex as SkinVertices takes them, for 1, 2 or 4 bones to a vertex.
@@ -41,3 +43,5 @@ struct SkinMeshInfo {
 void DeformSkinnedMesh(const SkinMeshInfo& info);
 /// The box around vertices of a layout, which must not be none.
 AABB GetVertexBounds(VertexLayout layout, const void* vertices, size_t count);
+
+} // namespace Nuvak

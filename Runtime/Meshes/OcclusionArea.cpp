@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 template <class TransferFunction> void OcclusionArea::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.SetVersion(2);
@@ -14,3 +16,5 @@ template <class TransferFunction> void OcclusionArea::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(OcclusionArea)
+
+} // namespace Nuvak

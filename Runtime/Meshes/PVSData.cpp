@@ -6,6 +6,8 @@
 #include <array>
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr uint32_t kVersion = 5;
@@ -231,3 +233,5 @@ bool PVSData::IsRegionVisible(const PVSNode& node, int cell, const AABB& box) co
     return (reachesFirst && node.first != 0 && IsRegionVisible(m_RegionTree[node.first], cell, box)) ||
            (beyond > -extent && node.second != 0 && IsRegionVisible(m_RegionTree[node.second], cell, box));
 }
+
+} // namespace Nuvak

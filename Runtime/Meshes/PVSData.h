@@ -12,6 +12,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 struct PVSNode {
     static constexpr uint32_t kLeaf = 3;
 
@@ -52,3 +54,5 @@ private:
     std::vector<PVSNode> m_CellTree, m_RegionTree;
     MinMaxAABB m_Bounds;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <array>
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kMostBits = 32;
@@ -120,3 +122,5 @@ std::vector<Quaternionf> PackedBitVectorQuaternion::UnpackQuats() const {
     }
     return rotations;
 }
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 /// Each item is one of 2^bits even steps from the smallest value to the largest, rounded down.
 struct PackedBitVectorFloat {
     static constexpr std::string_view kTypeName = "PackedBitVector";
@@ -69,3 +71,5 @@ struct PackedBitVectorQuaternion {
         transfer.Transfer(m_Data, "m_Data");
     }
 };
+
+} // namespace Nuvak

@@ -2,7 +2,11 @@
 
 #include "Runtime/BaseClasses/GameObject.h"
 
+namespace Nuvak {
+
 /// A component that stores nothing and does nothing.
-class Pipeline : public Nuvak::Component {
-    DECLARE_CLASS(Pipeline, Nuvak::Component)
+class Pipeline : public Component {
+    DECLARE_CLASS(Pipeline, Component)
 };
+
+} // namespace Nuvak

@@ -9,7 +9,7 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Utilities/LogReporter.h"
 
-using Nuvak::Material;
+namespace Nuvak {
 
 namespace {
 
@@ -20,7 +20,7 @@ List<Renderer>& GetPendingRenderers() {
 
 /// Sends a message to the scripts of a game object. When one of them causes the next such message, the others get
 /// theirs first, so that nobody hears "invisible" before "visible".
-void SendInOrder(const Nuvak::GameObject& gameObject, MessageIdentifier message) {
+void SendInOrder(const GameObject& gameObject, MessageIdentifier message) {
     static std::vector<std::pair<MonoBehaviour*, MessageIdentifier>> owed;
     static size_t paid = 0;
 
@@ -168,7 +168,7 @@ void Renderer::LeaveScene() {
 }
 
 void Renderer::SyncAllPendingWithScene() {
-    auto* scene = GetManager<Nuvak::Scene>();
+    auto* scene = GetManager<Scene>();
     if (!scene) return;
     for (Renderer& renderer : GetPendingRenderers()) {
         renderer.m_PendingNode.RemoveFromList();
@@ -222,3 +222,5 @@ template <class TransferFunction> void Renderer::Transfer(TransferFunction& tran
 }
 
 IMPLEMENT_CLASS(Renderer)
+
+} // namespace Nuvak

@@ -11,10 +11,10 @@
 #include "Runtime/Scripting/ScriptArray.h"
 #include "Runtime/Shaders/Material.h"
 
-class VisibilityWatcher;
 namespace Nuvak {
+
+class VisibilityWatcher;
 class Scene;
-}
 
 /// How a renderer stood when a camera saw it last: all that sorting, lighting and drawing read.
 struct VisibilityNode {
@@ -26,8 +26,8 @@ struct VisibilityNode {
     uint32_t layerMask = 0;
 };
 
-class Renderer : public Nuvak::Component {
-    DECLARE_CLASS(Renderer, Nuvak::Component)
+class Renderer : public Component {
+    DECLARE_CLASS(Renderer, Component)
 public:
     Renderer() = default;
     ~Renderer() override;
@@ -41,13 +41,13 @@ public:
     void SetMaterialCount(int count);
     int GetSubsetIndex(int materialIndex) const;
     /// The material as it is, which others may use too. Null where there is none.
-    Checked<Nuvak::Material> GetSharedMaterial(int index = 0) const;
+    Checked<Material> GetSharedMaterial(int index = 0) const;
     /// A material that only this renderer has, to be changed: the first call copies the shared one, or the default
     /// material where there is none.
-    Checked<Nuvak::Material> GetMaterial(int index = 0);
-    ScriptArray<Nuvak::Material*> GetMaterials();
+    Checked<Material> GetMaterial(int index = 0);
+    ScriptArray<Material*> GetMaterials();
     /// The list grows as far as needed.
-    void SetMaterial(Nuvak::Material* material, int index = 0);
+    void SetMaterial(Material* material, int index = 0);
 
     /// -1 for none.
     int GetLightmapIndex() const { return m_LightmapIndex == kNoLightmap ? -1 : m_LightmapIndex; }
@@ -98,7 +98,7 @@ protected:
     virtual void SetUnevenScale(const Matrix4x4f*) {}
 
 private:
-    friend Nuvak::Scene;
+    friend Scene;
     static constexpr uint8_t kNoLightmap = 255;
 
     /// Null for the space of the world.
@@ -113,7 +113,7 @@ private:
     bool m_ReceiveShadows = true;
     uint8_t m_LightmapIndex = kNoLightmap;
     Vector4f m_LightmapTilingOffset = {1, 1, 0, 0};
-    std::vector<PPtr<Nuvak::Material>> m_Materials;
+    std::vector<PPtr<Material>> m_Materials;
     std::vector<uint32_t> m_SubsetIndices; // empty, or one for each material
     PPtr<Transform> m_StaticBatchRoot;
 
@@ -122,7 +122,7 @@ private:
     bool m_WasSeenThisFrame = false;
     bool m_IsNodeStale = true;
     VisibilityNode m_Node;
-    Nuvak::Scene* m_Scene = nullptr; // that it is in
+    Scene* m_Scene = nullptr; // that it is in
     VisibilityWatcher* m_Watcher = nullptr;
     ListPlace m_ScenePlace, m_VisiblePlace;
     ListNode<Renderer> m_PendingNode{*this};
@@ -130,3 +130,5 @@ private:
 
 /// Makes the device draw from the space of this matrix, with normals and front faces as its kind of scale needs them.
 void SetupObjectMatrix(const Matrix4x4f& worldMatrix, int transformType);
+
+} // namespace Nuvak

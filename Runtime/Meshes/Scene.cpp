@@ -3,12 +3,12 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Meshes/VisibilityWatcher.h"
 
+namespace Nuvak {
+
 WalkedList<VisibilityWatcher*>& GetWatchersOfBounds() {
     static auto* watchers = new WalkedList<VisibilityWatcher*>; // they may outlast a level, and with it the scene
     return *watchers;
 }
-
-namespace Nuvak {
 
 Scene::~Scene() {
     m_Renderers.Walk([&](const CullRecord& record) {

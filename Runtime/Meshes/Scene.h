@@ -57,6 +57,6 @@ private:
     std::vector<bool> m_IsSeenFromCell; // by static index
 };
 
-} // namespace Nuvak
+inline Scene& GetScene() { return *GetManager<Scene>(); }
 
-inline Nuvak::Scene& GetScene() { return *GetManager<Nuvak::Scene>(); }
+} // namespace Nuvak

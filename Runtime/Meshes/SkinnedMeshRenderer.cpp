@@ -8,6 +8,8 @@
 
 #include <bit>
 
+namespace Nuvak {
+
 namespace {
 
 List<SkinnedMeshRenderer>& GetActiveRenderers() {
@@ -201,3 +203,5 @@ template <class TransferFunction> void SkinnedMeshRenderer::Transfer(TransferFun
 }
 
 IMPLEMENT_CLASS(SkinnedMeshRenderer)
+
+} // namespace Nuvak

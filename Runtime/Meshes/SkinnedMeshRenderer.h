@@ -9,6 +9,8 @@
 #include "Runtime/Meshes/MeshSkinning.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 class JobScheduler;
 
 class SkinnedMeshRenderer : public Renderer {
@@ -68,3 +70,5 @@ private:
     SkinMeshInfo m_Job;
     AABB m_DeformedBounds;
 };
+
+} // namespace Nuvak

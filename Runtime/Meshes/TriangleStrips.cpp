@@ -9,6 +9,8 @@
 #include <limits>
 #include <numeric>
 
+namespace Nuvak {
+
 namespace {
 
 template <class Index> bool IsTriangle(const Index* corners) {
@@ -169,3 +171,5 @@ bool TrianglesToStrip(std::span<const uint32_t> triangles, std::vector<uint32_t>
     strip = std::move(made);
     return true;
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 int CountTrianglesInStrip(std::span<const uint16_t> strip);
 int CountTrianglesInStrip32(std::span<const uint32_t> strip);
 
@@ -15,3 +17,5 @@ void StripToTriangles(std::span<const uint16_t> strip, std::vector<uint32_t>& tr
 /// Makes one strip of a list, in which each triangle keeps its front. False, with `strip` as it was, when there is no
 /// triangle or more than two meet at an edge.
 bool TrianglesToStrip(std::span<const uint32_t> triangles, std::vector<uint32_t>& strip);
+
+} // namespace Nuvak

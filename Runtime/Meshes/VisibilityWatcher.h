@@ -4,6 +4,8 @@
 
 #include "Runtime/BaseClasses/WalkedList.h"
 
+namespace Nuvak {
+
 class CullingView;
 class Renderer;
 
@@ -22,3 +24,5 @@ protected:
 };
 
 WalkedList<VisibilityWatcher*>& GetWatchersOfBounds();
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/ScriptClass.h"
 
+namespace Nuvak {
+
 namespace {
 
 bool HasBeenRead(const StatePacker& packer) { return packer.IsReading() && packer.IsOk(); }
@@ -57,7 +59,7 @@ void SerializeScript(MonoBehaviour& component, BitStream& stream, const NetworkM
 
 } // namespace
 
-bool SerializeComponent(Nuvak::Component& component, BitStream& stream, const NetworkMessageInfo& info) {
+bool SerializeComponent(Component& component, BitStream& stream, const NetworkMessageInfo& info) {
     switch (component.GetClassID()) {
     case Transform::kClassID: SerializeTransform(static_cast<Transform&>(component), stream); return true;
     case Rigidbody::kClassID: SerializeRigidbody(static_cast<Rigidbody&>(component), stream); return true;
@@ -66,3 +68,5 @@ bool SerializeComponent(Nuvak::Component& component, BitStream& stream, const Ne
     default: return false;
     }
 }
+
+} // namespace Nuvak

@@ -4,9 +4,11 @@
 #include "Runtime/Network/StatePacker.h"
 
 namespace Nuvak {
+
 class Component;
-}
 
 /// Writes or reads the state of a transform, a rigid body, an animation or a script. False for any other class. Of the
 /// first three nothing is changed by values that aren't ok; a script asks the stream itself.
-bool SerializeComponent(Nuvak::Component& component, BitStream& stream, const NetworkMessageInfo& info);
+bool SerializeComponent(Component& component, BitStream& stream, const NetworkMessageInfo& info);
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Network/NetworkViewID.h"
 
+namespace Nuvak {
+
 /// Views, and calls through them, belong to one of 32 groups, which can be switched off.
 using GroupMask = uint32_t;
 inline constexpr GroupMask kAllGroups = ~GroupMask{0};
@@ -43,3 +45,5 @@ struct ConnectedPlayer {
     bool IsReceivingEnabled(int group) const { return receivedGroups & GetGroupBit(group); }
     bool IsSendingEnabled(int group) const { return (sentGroups & GetGroupBit(group)) && !isDisconnecting; }
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Platform/Clock.h"
 #include "Runtime/Network/NetworkLog.h"
 
+namespace Nuvak {
+
 using enum ConnectionTestStatus;
 
 static constexpr double kLongestTest = 10;
@@ -66,3 +68,5 @@ void ConnectionTester::End(ConnectionTestStatus status, int blockMilliseconds) {
     m_Status = status;
     m_Peer.Shutdown(blockMilliseconds);
 }
+
+} // namespace Nuvak

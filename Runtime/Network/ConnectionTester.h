@@ -3,6 +3,8 @@
 
 #include "Runtime/NetworkKit/NatClients.h"
 
+namespace Nuvak {
+
 enum class ConnectionTestStatus {
     Error = -2,
     Undetermined = -1,
@@ -39,3 +41,5 @@ private:
     NetworkPeer m_Peer;
     NatTypeDetectionClient m_Detection{m_Peer};
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Network/NetworkManager.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr double kLeastTimeBetweenRegistrations = 2, kLongestIdleQuery = 20;
@@ -298,3 +300,5 @@ void MasterServerInterface::Redirect(BitReader body, bool isOfQuery) {
 }
 
 IMPLEMENT_CLASS(MasterServerInterface)
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <limits>
 
+namespace Nuvak {
+
 struct HostData {
     bool useNat;
     std::string gameType, gameName;
@@ -93,3 +95,5 @@ private:
 };
 
 inline MasterServerInterface& GetMasterServerInterface() { return *GetManager<MasterServerInterface>(); }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Network/RemoteMethod.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kModeBits = 3, kBufferedBit = 4;
@@ -230,3 +232,5 @@ void NetworkManager::ReceiveBatch(const ConnectedPlayer* sender, BitReader body)
         return NetworkError("Failed receiving RPC batch index");
     --m_Session.requestedBatches;
 }
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static constexpr size_t kMostApplicants = 64;
 
 // Dispatch. Each handler answers whether the message was one for it.
@@ -360,3 +362,5 @@ bool NetworkManager::ReceiveStateRequest(const Route& client, BitReader body) {
     if (NetworkView* view = FindView(id)) view->SendWholeStateTo(player->index);
     return true;
 }
+
+} // namespace Nuvak

@@ -8,14 +8,14 @@
 
 #include <algorithm>
 
-using Nuvak::GameObject;
+namespace Nuvak {
 
 namespace {
 
 constexpr uint8_t kWholeGameObject = 255;
 
 GameObject* GetGameObjectOf(Object& object) {
-    auto* component = DynamicCast<Nuvak::Component>(&object);
+    auto* component = DynamicCast<Component>(&object);
     return component ? component->GetGameObject().Get() : DynamicCast<GameObject>(&object);
 }
 
@@ -86,7 +86,7 @@ Object* NetworkManager::Instantiate(Object& prefab, const WorldPose& pose, int g
         return nullptr;
     }
     InstantiateCall order = {.group = group, .asset = asset->second, .pose = pose};
-    if (const auto* component = DynamicCast<Nuvak::Component>(&prefab))
+    if (const auto* component = DynamicCast<Component>(&prefab))
         order.componentIndex = static_cast<uint8_t>(root->FindComponentIndex(component));
     order.viewIDs.resize(CollectComponents<NetworkView>(*root).size());
     for (NetworkViewID& id : order.viewIDs)
@@ -180,3 +180,5 @@ void NetworkManager::ExecuteDestroy(const RemoteCallMessage& call, NetworkPlayer
                 [&](const BufferedRPC& kept) { return kept.viewID == endingID || kept.rootViewID == endingID; });
     ScriptDestroyObject(gameObject);
 }
+
+} // namespace Nuvak

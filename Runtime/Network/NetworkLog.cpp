@@ -2,6 +2,8 @@
 
 #include "Runtime/Network/NetworkManager.h"
 
+namespace Nuvak {
+
 NetworkLogLevel GetNetworkLogLevel() {
     const NetworkManager* network = GetManager<NetworkManager>();
     return network ? network->GetLogLevel() : NetworkLogLevel::Off;
@@ -17,3 +19,5 @@ void NetworkLogFormat::Report(LogMode mode, std::initializer_list<std::string> a
     }
     ReportMessage(line.append(rest), mode, 0, where);
 }
+
+} // namespace Nuvak

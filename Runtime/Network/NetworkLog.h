@@ -6,6 +6,8 @@
 
 #include <initializer_list>
 
+namespace Nuvak {
+
 enum class NetworkLogLevel : int { Off, Informational, Full };
 
 NetworkLogLevel GetNetworkLogLevel();
@@ -42,3 +44,5 @@ void NetworkInfo(NetworkLogFormat format, const auto&... arguments) {
 void NetworkLog(NetworkLogFormat format, const auto&... arguments) {
     if (GetNetworkLogLevel() >= NetworkLogLevel::Full) NetworkNotice(format, arguments...);
 }
+
+} // namespace Nuvak

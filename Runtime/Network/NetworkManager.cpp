@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static constexpr double kLongestWaitForPong = 5;
 static constexpr int kQuitMilliseconds = 100;
 
@@ -284,3 +286,5 @@ void NetworkManager::SendStates() {
 }
 
 IMPLEMENT_CLASS(NetworkManager)
+
+} // namespace Nuvak

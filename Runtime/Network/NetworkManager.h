@@ -18,6 +18,8 @@
 #include "Runtime/NetworkKit/Ping.h"
 #include "Runtime/Utilities/Guid.h"
 
+namespace Nuvak {
+
 struct WorldPose;
 
 enum class NetworkPeerType { Disconnected, Server, Client };
@@ -239,7 +241,7 @@ private:
 
     NetworkLogLevel m_DebugLevel = NetworkLogLevel::Off;
     float m_SendRate = 15;
-    std::map<GUID, PPtr<Nuvak::GameObject>> m_AssetToPrefab;
+    std::map<GUID, PPtr<GameObject>> m_AssetToPrefab;
 
     std::map<int, GUID> m_PrefabToAsset; // by instance ID
     size_t m_MinimumViewIDs = 100;
@@ -267,3 +269,5 @@ private:
 };
 
 inline NetworkManager& GetNetworkManager() { return *GetManager<NetworkManager>(); }
+
+} // namespace Nuvak

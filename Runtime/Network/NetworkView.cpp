@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 template <class TransferFunction> void NetworkView::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.Transfer(m_StateSynchronization, "m_StateSynchronization");
@@ -134,8 +136,7 @@ void NetworkView::SendStateMessage(StatePass& pass, MessageID id, const Recipien
     m_ViewID.Write(pass.message);
 
     BitStream stream(pass.message, IsDeltaCompressed() ? &pass.state : nullptr, isInitial ? ByteSpan() : m_LastSent);
-    if (Nuvak::Component* observed = m_Observed;
-        observed && !SerializeComponent(*observed, stream, {.viewID = m_ViewID}))
+    if (Component* observed = m_Observed; observed && !SerializeComponent(*observed, stream, {.viewID = m_ViewID}))
         NetworkError("Network View synchronization of  %s is not supported. Pack the state manually from a script.",
                      observed->GetClassName());
     if (!isInitial && !stream.HasChanged()) return;
@@ -178,7 +179,7 @@ void NetworkView::ReceiveState(MessageID id, BitReader body, const NetworkMessag
 
     PackedState& next = GetNetworkManager().GetStatePass().state;
     BitStream stream(body, IsDeltaCompressed() ? &next : nullptr, m_LastReceived);
-    Nuvak::Component* observed = m_Observed;
+    Component* observed = m_Observed;
     if (!observed)
         NetworkNotice(
             "Receiving state for an object whose network view exists but the observed object no longer exists");
@@ -211,3 +212,5 @@ NetworkView* NetworkViewList::Find(const NetworkViewID& id) const {
     const auto entry = m_ByID.find(id);
     return entry == m_ByID.end() ? nullptr : entry->second;
 }
+
+} // namespace Nuvak

@@ -13,6 +13,8 @@
 
 #include <unordered_map>
 
+namespace Nuvak {
+
 enum class NetworkStateSynchronization : int {
     Off,
     ReliableDeltaCompressed, ///< only what has changed, and nothing at rest
@@ -41,8 +43,8 @@ public:
     /// Outside of a session nothing is anybody's.
     bool IsMine() const;
 
-    Checked<Nuvak::Component> GetObserved() const { return m_Observed.Get(); }
-    void SetObserved(Nuvak::Component* component) { m_Observed = component; }
+    Checked<Component> GetObserved() const { return m_Observed.Get(); }
+    void SetObserved(Component* component) { m_Observed = component; }
     NetworkStateSynchronization GetStateSynchronization() const { return m_StateSynchronization; }
     void SetStateSynchronization(NetworkStateSynchronization synchronization);
     int GetGroup() const { return m_Group; }
@@ -103,7 +105,7 @@ private:
     void SendStateMessage(StatePass& pass, MessageID id, const Recipients& recipients);
 
     NetworkStateSynchronization m_StateSynchronization = NetworkStateSynchronization::ReliableDeltaCompressed;
-    PPtr<Nuvak::Component> m_Observed;
+    PPtr<Component> m_Observed;
     NetworkViewID m_ViewID;
 
     NetworkPlayer m_Owner = kNoPlayer; // of an allocated ID
@@ -138,3 +140,5 @@ private:
     WalkedList<NetworkView*> m_Enabled;
     std::unordered_multimap<NetworkViewID, NetworkView*, Hash> m_ByID;
 };
+
+} // namespace Nuvak

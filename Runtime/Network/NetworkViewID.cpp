@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 struct FieldWidths {
@@ -100,3 +102,5 @@ NetworkPlayer ViewIDAllocator::FindOwner(const NetworkViewID& id) const {
     if (m_Self == m_Server) return batch < m_BatchOwners.size() ? m_BatchOwners[batch] : kNoPlayer;
     return std::ranges::count(m_OwnBatches, batch) > 0 ? m_Self : m_Server;
 }
+
+} // namespace Nuvak

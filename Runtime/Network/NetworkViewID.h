@@ -5,6 +5,8 @@
 
 #include <deque>
 
+namespace Nuvak {
+
 /// A player's ID. The server has 0; clients count up from 1, and no ID comes back.
 using NetworkPlayer = int;
 inline constexpr NetworkPlayer kServerPlayer = 0, kNoPlayer = -1;
@@ -72,3 +74,5 @@ private:
     std::vector<uint32_t> m_OwnBatches;
     std::deque<Range> m_FreeRanges;
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Network/NetworkLog.h"
 
+namespace Nuvak {
+
 static constexpr size_t kMostBytesOfClient = 2 << 20, kMostBytesOfAllClients = 32 << 20;
 
 static size_t GetFootprint(const BufferedRPC& call) {
@@ -36,3 +38,5 @@ size_t RPCBuffer::Remove(const std::function<bool(const BufferedRPC&)>& isRemove
         return true;
     });
 }
+
+} // namespace Nuvak

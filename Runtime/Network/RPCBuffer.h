@@ -6,6 +6,8 @@
 #include <functional>
 #include <map>
 
+namespace Nuvak {
+
 /// What a call can be removed by.
 struct CallOrigin {
     NetworkPlayer sender;
@@ -33,3 +35,5 @@ private:
     std::map<NetworkPlayer, size_t> m_BytesOfClient;
     size_t m_BytesOfAllClients = 0;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 bool IsRemoteMethodName(std::string_view name) {
     return std::ranges::any_of(GetScriptClasses(), [&](const ScriptClass* scriptClass) {
         const NamedScriptMethod* method = scriptClass->LookUpMethodByName(name);
@@ -11,7 +13,7 @@ bool IsRemoteMethodName(std::string_view name) {
     });
 }
 
-MonoBehaviour* PackMonoRPC::FindReceiver(const Nuvak::GameObject& gameObject) const {
+MonoBehaviour* PackMonoRPC::FindReceiver(const GameObject& gameObject) const {
     for (int i = 0; i < gameObject.GetComponentCount(); ++i) {
         auto* component = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i));
         if (!component) continue;
@@ -44,3 +46,5 @@ void PackMonoRPC::Invoke(MonoBehaviour& receiver) const {
     StatePacker packer(arguments);
     receiver.CallMethodByName(name, RemoteArguments{packer, info, false});
 }
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 #include "Runtime/Network/StatePacker.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+namespace Nuvak {
+
 /// A call on its way into a method.
 struct PackMonoRPC {
     std::string_view name;
@@ -20,7 +22,7 @@ struct PackMonoRPC {
 
     /// The first script of the game object whose method takes these arguments. Null, and the reason in the log, when
     /// there is none. Runs no script.
-    MonoBehaviour* FindReceiver(const Nuvak::GameObject& gameObject) const;
+    MonoBehaviour* FindReceiver(const GameObject& gameObject) const;
     void Invoke(MonoBehaviour& receiver) const;
 };
 
@@ -60,3 +62,5 @@ template <auto kMethod> void CalledRemotely(ScriptClass& scriptClass) {
                                             return UnpackAndCall(kMethod, script, argument.Get<RemoteArguments>());
                                         }});
 }
+
+} // namespace Nuvak

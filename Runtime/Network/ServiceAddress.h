@@ -3,6 +3,8 @@
 #include "Runtime/Network/NetworkLog.h"
 #include "Runtime/NetworkKit/SystemAddress.h"
 
+namespace Nuvak {
+
 /// Where a service outside of the game runs: on this machine, unless a script says otherwise. The name is looked up
 /// when the service is first needed; until then no packet counts as coming from it.
 class ServiceAddress {
@@ -30,3 +32,5 @@ private:
     const char* m_Failure;
     SystemAddress m_Address;
 };
+
+} // namespace Nuvak

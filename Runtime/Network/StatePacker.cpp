@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kLargestCoordinate = 1e9f;
@@ -122,3 +124,5 @@ void StatePacker::Serialize(Vector3f& value, float threshold) {
 void StatePacker::Serialize(Quaternionf& value, float threshold) {
     for (float* part : {&value.x, &value.y, &value.z, &value.w}) SerializeFloat(*part, threshold, kLargestCoordinate);
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <functional>
 
+namespace Nuvak {
+
 /// The values of a message one after the other, as they lie in memory.
 using PackedState = std::vector<uint8_t>;
 
@@ -65,3 +67,5 @@ class BitStream : public StatePacker {
 public:
     using StatePacker::StatePacker;
 };
+
+} // namespace Nuvak

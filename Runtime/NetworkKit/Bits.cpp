@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 bool BitReader::Require(size_t bitCount) {
     if (bitCount <= GetBitsLeft()) return true;
     m_Position = m_End;
@@ -74,3 +76,5 @@ void BitWriter::Append(BitReader bits) {
 }
 
 void BitWriter::Grow() { m_Bytes.resize(std::max<size_t>(m_Bytes.size() * 2, 64)); }
+
+} // namespace Nuvak

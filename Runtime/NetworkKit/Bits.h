@@ -9,6 +9,8 @@
 #include <span>
 #include <string_view>
 
+namespace Nuvak {
+
 using ByteSpan = std::span<const uint8_t>;
 
 inline ByteSpan AsBytes(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
@@ -101,3 +103,5 @@ private:
     std::vector<uint8_t> m_Bytes;
     size_t m_BitCount = 0;
 };
+
+} // namespace Nuvak

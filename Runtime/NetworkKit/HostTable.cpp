@@ -1,5 +1,7 @@
 #include "Runtime/NetworkKit/HostTable.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr uint8_t kVersion[] = {2, 0, 0};
@@ -59,3 +61,5 @@ std::vector<TableRow> ReadTable(BitReader message) {
     if (!message.IsOk()) rows.clear();
     return rows;
 }
+
+} // namespace Nuvak

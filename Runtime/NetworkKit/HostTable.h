@@ -6,6 +6,8 @@
 
 #include <variant>
 
+namespace Nuvak {
+
 /// Empty, a number, or any bytes. On the wire its index in a byte, then 32 bits or a text.
 using TableCell = std::variant<std::monostate, int, std::string>;
 using TableRow = std::vector<TableCell>;
@@ -19,3 +21,5 @@ void WriteRow(BitWriter& message, const TableRow& row);
 TableRow ReadRow(BitReader& message);
 /// A count of 32 bits and the rows. None when it is damaged.
 std::vector<TableRow> ReadTable(BitReader message);
+
+} // namespace Nuvak

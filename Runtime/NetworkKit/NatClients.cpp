@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static constexpr uint32_t kPunchMilliseconds = 100;
 static constexpr uint32_t kPunchesInAttempt = 60;
 static constexpr size_t kMostAttempts = 256;
@@ -94,3 +96,5 @@ void NatTypeDetectionClient::OnDatagram(const Datagram& datagram) {
     report.WriteAddress(datagram.address);
     m_Peer.Send(report, m_Server);
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Runtime/NetworkKit/NetworkPeer.h"
 
+namespace Nuvak {
+
 /// Opens a way between two such peers. Both are connected to a facilitator, which tells each the other's outer address.
 /// Then both send there, until each router takes the other's datagrams for answers. The outcome is an event.
 class NatPunchthroughClient : public PeerPlugin {
@@ -53,3 +55,5 @@ private:
     SystemAddress m_Server;
     uint64_t m_Token = 0;
 };
+
+} // namespace Nuvak

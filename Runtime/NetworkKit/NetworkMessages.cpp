@@ -2,6 +2,8 @@
 
 #include "Platform/Clock.h"
 
+namespace Nuvak {
+
 bool IsEvent(MessageID id) {
     return (id >= kEventConnectionAccepted && id <= kEventInvalidPassword) || id == kEventModifiedPacket ||
            id == kEventPong || (id >= kEventNatTargetNotConnected && id <= kEventNatPunchSucceeded);
@@ -38,3 +40,5 @@ BitWriter RemoteCallMessage::Write() const {
     message.Append(body);
     return message;
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 enum MessageID : uint8_t {
     kMessageNothing = 1,
     kMessagePasswordChallenge = 5, ///< 16 bytes
@@ -98,3 +100,5 @@ struct RemoteCallMessage {
     static std::optional<RemoteCallMessage> Read(const NetworkMessage& message);
     BitWriter Write() const;
 };
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 #include <map>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 /// Each has its own order, so that nothing unreliable waits for a reliable message that was lost.
@@ -477,3 +479,5 @@ void NetworkPeer::HandleDatagram(const Datagram& datagram) {
     }
     if (m_Plugin) m_Plugin->OnDatagram(datagram);
 }
+
+} // namespace Nuvak

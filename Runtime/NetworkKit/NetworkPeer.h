@@ -11,6 +11,8 @@
 struct _ENetEvent;
 struct _ENetHost;
 
+namespace Nuvak {
+
 enum class Reliability {
     UnreliableSequenced = 1, ///< may be lost, and is never delivered after a later one
     ReliableOrdered = 3,
@@ -136,3 +138,5 @@ private:
     uint64_t m_PingToken = 0;
     uint32_t m_LastPingTicks = 0;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <stdexcept>
 
+namespace Nuvak {
+
 static void FillRandomly(std::span<uint8_t> bytes) {
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1)
         throw std::runtime_error("The system gives no random numbers.");
@@ -43,3 +45,5 @@ PasswordChallenge::Proof PasswordChallenge::Prove(std::string_view password) con
         throw std::runtime_error("The system has no SHA-256.");
     return proof;
 }
+
+} // namespace Nuvak

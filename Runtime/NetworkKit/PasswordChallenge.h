@@ -5,6 +5,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 class PasswordChallenge {
 public:
     /// One that was never asked before.
@@ -25,3 +27,5 @@ private:
 
 /// A number that nobody can guess.
 uint64_t CreateToken();
+
+} // namespace Nuvak

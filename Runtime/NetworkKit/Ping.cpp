@@ -8,6 +8,8 @@
 #include <arpa/inet.h>
 #include <unistd.h>
 
+namespace Nuvak {
+
 namespace {
 
 using EchoPacket = std::array<uint8_t, 64>;
@@ -85,3 +87,5 @@ void PingWorker::Stop() {
     for (const auto& ping : m_Queue) ping->isDone = true;
     m_Queue.clear();
 }
+
+} // namespace Nuvak

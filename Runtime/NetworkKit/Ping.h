@@ -7,6 +7,8 @@
 #include <memory>
 #include <string>
 
+namespace Nuvak {
+
 struct PingTime {
     const std::string ip;
     std::atomic<int> time = -1; ///< in milliseconds; stays so without an answer
@@ -31,3 +33,5 @@ private:
 
 /// Sends an echo request through a connected socket and waits a second for the answer. Milliseconds, or -1.
 int MeasureEcho(int socket);
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 
+namespace Nuvak {
+
 SystemAddress SystemAddress::Resolve(const std::string& hostName, int port) {
     ENetAddress found;
     if (hostName.empty() || !std::in_range<uint16_t>(port) || enet_address_set_host(&found, hostName.c_str()) != 0)
@@ -41,3 +43,5 @@ std::vector<std::string> GetLocalIPs() {
     freeifaddrs(interfaces);
     return addresses;
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 /// An IPv4 address and a port, both as plain numbers. It starts unassigned.
 struct SystemAddress {
     uint32_t host = 0xFFFFFFFF;
@@ -23,3 +25,5 @@ struct SystemAddress {
 
 /// The dotted addresses of this machine's interfaces that are up, without 127.0.0.1. Ten at most.
 std::vector<std::string> GetLocalIPs();
+
+} // namespace Nuvak

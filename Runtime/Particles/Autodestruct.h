@@ -2,6 +2,8 @@
 
 #include "Runtime/Scripting/CloneObject.h"
 
+namespace Nuvak {
+
 /// Whether an effect takes its game object with it when it is over, and whether it has begun.
 class Autodestruct {
 public:
@@ -10,7 +12,7 @@ public:
     void Begin() { m_HasBegun = m_IsOn; }
 
     /// At the next chance, before all other delayed calls.
-    static void DestroySoon(Nuvak::GameObject& gameObject) { ScheduleDestroy(gameObject, -100); }
+    static void DestroySoon(GameObject& gameObject) { ScheduleDestroy(gameObject, -100); }
 
     /// Stored as one flag.
     void TransferAs(auto& transfer, const char* name) { transfer.Transfer(m_IsOn, name); }
@@ -19,3 +21,5 @@ private:
     bool m_IsOn = false;
     bool m_HasBegun = false;
 };
+
+} // namespace Nuvak

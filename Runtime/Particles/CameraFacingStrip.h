@@ -5,6 +5,8 @@
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/Math/AABB.h"
 
+namespace Nuvak {
+
 struct StripWidths {
     float start = 1, end = 1;
 
@@ -53,3 +55,5 @@ void DrawCameraFacingStrip(size_t count, const auto& getPoint, StripWidths width
     };
     DrawInCameraSpace<ColoredVertex>(kChunkTriangleStrip, count * 2, count * 2 - 2, channels, write);
 }
+
+} // namespace Nuvak

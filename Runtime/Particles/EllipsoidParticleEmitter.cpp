@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Around the up axis, across that, and outwards.
@@ -34,3 +36,5 @@ template <class TransferFunction> void EllipsoidParticleEmitter::Transfer(Transf
 }
 
 IMPLEMENT_CLASS(EllipsoidParticleEmitter)
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 /// `weight` goes from 0 to 255 and so never quite reaches `to`.
 constexpr ColorRGBA32 Blend(ColorRGBA32 from, ColorRGBA32 to, uint32_t weight) {
     // Two channels at a time, with a byte of room above each.
@@ -32,3 +34,5 @@ struct Gradient {
         for (size_t i = 0; i < kKeyCount; ++i) transfer.Transfer(keys[i], kNames[i]);
     }
 };
+
+} // namespace Nuvak

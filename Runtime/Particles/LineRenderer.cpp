@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 Vector3f LineRenderer::GetWorldPoint(size_t index) const {
     return m_UseWorldSpace ? m_Positions[index] : GetComponent<Transform>()->TransformPoint(m_Positions[index]);
 }
@@ -42,3 +44,5 @@ template <class TransferFunction> void LineRenderer::Transfer(TransferFunction& 
 }
 
 IMPLEMENT_CLASS(LineRenderer)
+
+} // namespace Nuvak

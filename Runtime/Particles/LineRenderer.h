@@ -3,6 +3,8 @@
 #include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Particles/CameraFacingStrip.h"
 
+namespace Nuvak {
+
 struct LineParameters {
     StripWidths widths;
     ColorRGBA32 startColor = {255, 255, 255, 255}, endColor = {255, 255, 255, 255};
@@ -31,3 +33,5 @@ private:
     LineParameters m_Parameters;
     bool m_UseWorldSpace = true;
 };
+
+} // namespace Nuvak

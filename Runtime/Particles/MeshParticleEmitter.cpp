@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Meshes/MeshFilter.h"
 
+namespace Nuvak {
+
 namespace {
 
 struct SurfacePoint {
@@ -92,3 +94,5 @@ template <class TransferFunction> void MeshParticleEmitter::Transfer(TransferFun
 }
 
 IMPLEMENT_CLASS(MeshParticleEmitter)
+
+} // namespace Nuvak

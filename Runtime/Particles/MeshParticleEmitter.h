@@ -3,6 +3,8 @@
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 
+namespace Nuvak {
+
 /// Starts particles on a mesh: that of the MeshFilter beside it, or its own where there is no filter.
 class MeshParticleEmitter : public ParticleEmitter {
     DECLARE_CLASS(MeshParticleEmitter, ParticleEmitter)
@@ -23,3 +25,5 @@ private:
 
     size_t m_NextVertex = 0;
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 /// Its position and velocity are in the space of the world or, without any scale, in that of the emitter.
 struct Particle {
     Vector3f position;
@@ -65,3 +67,5 @@ inline ParticleRandom& GetParticleRandom() {
 inline unsigned ToCount(float value, unsigned limit) {
     return value > 0 ? static_cast<unsigned>(std::min(value, static_cast<float>(limit))) : 0;
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/Transform.h"
 
+namespace Nuvak {
+
 namespace {
 
 Vector3f PickWithin(const Vector3f& extent, RandomGenerator& random) {
@@ -105,3 +107,5 @@ template <class TransferFunction> void ParticleAnimator::Transfer(TransferFuncti
 }
 
 IMPLEMENT_CLASS(ParticleAnimator)
+
+} // namespace Nuvak

@@ -5,9 +5,11 @@
 #include "Runtime/Particles/Gradient.h"
 #include "Runtime/Particles/Particle.h"
 
+namespace Nuvak {
+
 /// Ages, moves, colours and grows the particles of the emitter beside it. Without one they stay as they are for good.
-class ParticleAnimator : public Nuvak::Component {
-    DECLARE_CLASS(ParticleAnimator, Nuvak::Component)
+class ParticleAnimator : public Component {
+    DECLARE_CLASS(ParticleAnimator, Component)
 public:
     /// From birth to death.
     using ColorAnimation = std::array<ColorRGBAf, Gradient::kKeyCount>;
@@ -38,3 +40,5 @@ private:
     bool m_StopSimulation = false;
     Autodestruct m_Autodestruct;
 };
+
+} // namespace Nuvak

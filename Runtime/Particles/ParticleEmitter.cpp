@@ -7,6 +7,8 @@
 #include "Runtime/Particles/WorldParticleCollider.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kLongestLife = 1e20f;
@@ -175,3 +177,5 @@ template <class TransferFunction> void ParticleEmitter::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(ParticleEmitter)
+
+} // namespace Nuvak

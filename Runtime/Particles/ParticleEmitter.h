@@ -4,10 +4,12 @@
 #include "Runtime/BaseClasses/WalkedList.h"
 #include "Runtime/Particles/Particle.h"
 
+namespace Nuvak {
+
 /// Owns the particles of its game object, adds new ones at a rate or in bursts, and has the components beside it move
 /// and show them. Derived classes say where new ones start.
-class ParticleEmitter : public Nuvak::Component {
-    DECLARE_CLASS(ParticleEmitter, Nuvak::Component)
+class ParticleEmitter : public Component {
+    DECLARE_CLASS(ParticleEmitter, Component)
 public:
     static constexpr unsigned kMaxParticleCount = 16250;
 
@@ -87,3 +89,5 @@ private:
     bool m_IsFirstEmission = true;
     ListPlace m_UpdatePlace;
 };
+
+} // namespace Nuvak

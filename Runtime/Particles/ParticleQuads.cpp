@@ -2,6 +2,8 @@
 
 #include "Runtime/Particles/CameraFacingStrip.h"
 
+namespace Nuvak {
+
 namespace {
 
 using Corners = std::array<Vector3f, 4>;
@@ -127,3 +129,5 @@ void BuildParticleQuads(std::span<const Particle> particles, const ParticleStyle
     else
         write([view](const Particle& particle) { return GetBillboard(particle, view); });
 }
+
+} // namespace Nuvak

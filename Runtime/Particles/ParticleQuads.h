@@ -7,6 +7,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 /// From the middle of a square of size 1 to its corners.
 inline constexpr float kHalfDiagonal = 0.70710677f;
 
@@ -70,3 +72,5 @@ void SortFarToNear(ParticleArray& particles, const Matrix4x4f& toCamera);
 /// Writes four vertices for each particle, from the top left of its picture clockwise.
 void BuildParticleQuads(std::span<const Particle> particles, const ParticleStyle& style, const ParticleView& view,
                         ParticleVertex* vertices);
+
+} // namespace Nuvak

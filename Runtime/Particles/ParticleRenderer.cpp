@@ -5,6 +5,8 @@
 #include "Runtime/Camera/CameraSpace.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 
+namespace Nuvak {
+
 void ParticleRenderer::ParticlesChanged(bool areAnyLeft) {
     BoundsChanged();
     SetVisible(areAnyLeft);
@@ -97,3 +99,5 @@ template <class TransferFunction> void ParticleRenderer::Transfer(TransferFuncti
 }
 
 IMPLEMENT_CLASS(ParticleRenderer)
+
+} // namespace Nuvak

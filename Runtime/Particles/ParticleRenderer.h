@@ -3,6 +3,8 @@
 #include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Particles/ParticleQuads.h"
 
+namespace Nuvak {
+
 /// Draws the particles of the emitter beside it, a quad for each and all in one call.
 class ParticleRenderer : public Renderer {
     DECLARE_CLASS(ParticleRenderer, Renderer)
@@ -34,3 +36,5 @@ private:
     float m_CameraVelocityScale = 0;
     float m_MaxParticleSize = 0.25f;
 };
+
+} // namespace Nuvak

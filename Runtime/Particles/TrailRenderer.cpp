@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 namespace {
 
 WalkedList<TrailRenderer*>& GetActiveTrails() {
@@ -76,3 +78,5 @@ template <class TransferFunction> void TrailRenderer::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(TrailRenderer)
+
+} // namespace Nuvak

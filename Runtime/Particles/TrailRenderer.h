@@ -5,6 +5,8 @@
 #include "Runtime/Particles/CameraFacingStrip.h"
 #include "Runtime/Particles/Gradient.h"
 
+namespace Nuvak {
+
 /// Draws a band along the way that its game object has come lately. Widths and colours count from the object.
 class TrailRenderer : public Renderer {
     DECLARE_CLASS(TrailRenderer, Renderer)
@@ -39,3 +41,5 @@ private:
     std::vector<Point> m_Points; // from the oldest
     ListPlace m_UpdatePlace;
 };
+
+} // namespace Nuvak

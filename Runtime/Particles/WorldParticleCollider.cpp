@@ -3,7 +3,7 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 
-using Nuvak::GameObject;
+namespace Nuvak {
 
 bool WorldParticleCollider::Bounce(Particle& particle, const Space& space, float deltaTime, RaycastHit& hit) const {
     const Vector3f velocity = TransformDirection3x3(space.toWorld, particle.velocity);
@@ -66,3 +66,5 @@ template <class TransferFunction> void WorldParticleCollider::Transfer(TransferF
 }
 
 IMPLEMENT_CLASS(WorldParticleCollider)
+
+} // namespace Nuvak

@@ -4,11 +4,13 @@
 #include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Particles/Particle.h"
 
+namespace Nuvak {
+
 struct RaycastHit;
 
 /// Bounces the particles of the emitter beside it off colliders, with a ray for each along its last step.
-class WorldParticleCollider : public Nuvak::Component {
-    DECLARE_CLASS(WorldParticleCollider, Nuvak::Component)
+class WorldParticleCollider : public Component {
+    DECLARE_CLASS(WorldParticleCollider, Component)
 public:
     /// For the emitter, after the particles have moved. Scripts hear of the hits at the end.
     void UpdateParticleCollisions(ParticleArray& particles, ParticleEmitterInfo& info, float deltaTime);
@@ -32,3 +34,5 @@ private:
 
     std::vector<int> m_HitObjectIDs; // of this frame, one for each particle
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <LinearMath/btTransform.h>
 
+namespace Nuvak {
+
 inline btVector3 ToBullet(const Vector3f& v) { return {v.x, v.y, v.z}; }
 inline btQuaternion ToBullet(const Quaternionf& q) { return {q.x, q.y, q.z, q.w}; }
 inline btTransform ToBullet(const PhysicsPose& pose) {
@@ -16,3 +18,5 @@ inline Quaternionf FromBullet(const btQuaternion& q) { return {q.x(), q.y(), q.z
 inline PhysicsPose FromBullet(const btTransform& transform) {
     return {FromBullet(transform.getOrigin()), FromBullet(transform.getRotation())};
 }
+
+} // namespace Nuvak

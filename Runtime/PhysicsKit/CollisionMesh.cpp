@@ -14,6 +14,8 @@
 #include <map>
 #include <tuple>
 
+namespace Nuvak {
+
 namespace {
 
 /// A hull with more corners than this is rounded off: each costs time in every step.
@@ -292,3 +294,5 @@ CollisionMesh::CollisionMesh(std::unique_ptr<CollisionMeshData> data) : m_Data(s
 CollisionMesh::~CollisionMesh() = default;
 
 bool CollisionMesh::IsConvex() const { return m_Data->IsHull(); }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <memory>
 #include <span>
 
+namespace Nuvak {
+
 class MemoryStream;
 struct CollisionMeshData;
 
@@ -42,3 +44,5 @@ private:
 
     std::unique_ptr<CollisionMeshData> m_Data;
 };
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 #include <optional>
 #include <vector>
 
+namespace Nuvak {
+
 /// Opens the cooked bytes.
 enum class CookedKind : uint8_t { Mesh, HeightField };
 
@@ -46,3 +48,5 @@ private:
     mutable std::once_flag m_HullMade;
     mutable std::vector<btVector3> m_Hull;
 };
+
+} // namespace Nuvak

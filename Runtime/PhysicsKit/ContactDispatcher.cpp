@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// Contacts with a surface are known from this distance on, so that the solver can let a shape arrive instead of
@@ -81,8 +83,8 @@ public:
 
         const btCollisionObject &first = *manifold.getBody0(), &second = *manifold.getBody1();
         const bool isSwapped = &first != m_body0Wrap->getCollisionObject();
-        const ShapeRecord& firstShape = ::ShapeOf(isSwapped ? *m_body1Wrap : *m_body0Wrap);
-        const ShapeRecord& secondShape = ::ShapeOf(isSwapped ? *m_body0Wrap : *m_body1Wrap);
+        const ShapeRecord& firstShape = Nuvak::ShapeOf(isSwapped ? *m_body1Wrap : *m_body0Wrap);
+        const ShapeRecord& secondShape = Nuvak::ShapeOf(isSwapped ? *m_body0Wrap : *m_body1Wrap);
         if (!(m_CollidingLayers[firstShape.settings.layer] >> secondShape.settings.layer & 1)) return;
 
         const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
@@ -255,3 +257,5 @@ void ContactDispatcher::FindContacts(btBroadphasePair& pair, btCollisionDispatch
     Result result(wrapper0, wrapper1, static_cast<ContactDispatcher&>(dispatcher).collidingLayers);
     pair.m_algorithm->processCollision(&wrapper0, &wrapper1, info, &result);
 }
+
+} // namespace Nuvak

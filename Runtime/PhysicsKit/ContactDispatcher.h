@@ -14,6 +14,8 @@
 
 #include <array>
 
+namespace Nuvak {
+
 /// The layers of an object's shapes, and all layers that one of them collides with, for telling apart most pairs at
 /// once. Kept in the two spare numbers of Bullet's object.
 void SetLayers(btCollisionObject& object, uint32_t layers, uint32_t collidingLayers);
@@ -45,3 +47,5 @@ private:
     SurfaceAlgorithmMaker m_SurfaceSecond, m_SurfaceFirst;
     MeshContactFinder m_Finder;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 
+namespace Nuvak {
+
 void ConvexSolid::Take(const btConvexShape& shape, const btTransform& pose) {
     corners.clear();
     indices.clear();
@@ -65,3 +67,5 @@ std::shared_ptr<const CollisionMeshData> ConvexSolid::CookSurface(const btConvex
     if (surface) surface->isSolid = true;
     return surface;
 }
+
+} // namespace Nuvak

@@ -9,6 +9,9 @@
 #include <vector>
 
 class btConvexShape;
+
+namespace Nuvak {
+
 struct CollisionMeshData;
 
 struct ConvexSolid {
@@ -28,3 +31,5 @@ struct ConvexSolid {
     /// As triangles, in its own space.
     static std::shared_ptr<const CollisionMeshData> CookSurface(const btConvexShape& shape);
 };
+
+} // namespace Nuvak

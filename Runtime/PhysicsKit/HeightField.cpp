@@ -4,6 +4,8 @@
 #include "Runtime/PhysicsKit/MemoryStream.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 bool IsCount(int count) { return count >= 2 && count <= 16385; }
@@ -26,3 +28,5 @@ bool CookHeightField(const HeightFieldDescription& field, MemoryStream& stream) 
     stream.StoreArray(std::vector(field.samples.begin(), field.samples.end()));
     return true;
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <span>
 
+namespace Nuvak {
+
 class MemoryStream;
 
 /// Sample `x * countZ + z` is the point (x, sample, z) times the scale. Each cell is cut in two from its lowest x and z
@@ -18,3 +20,5 @@ struct HeightFieldDescription {
 
 /// For CollisionMesh::Create. False, with an error reported and nothing stored, for counts or a scale out of range.
 bool CookHeightField(const HeightFieldDescription& field, MemoryStream& stream);
+
+} // namespace Nuvak

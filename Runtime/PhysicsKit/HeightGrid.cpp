@@ -3,6 +3,8 @@
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/MemoryStream.h"
 
+namespace Nuvak {
+
 HeightGrid::HeightGrid(MemoryStream& stream)
     : m_CountX(stream.Read<int>()), m_CountZ(stream.Read<int>()), m_Scale(ToBullet(stream.Read<Vector3f>())),
       m_Samples(stream.ReadArray<int16_t>()) {}
@@ -77,3 +79,5 @@ MeshTriangle HeightGrid::GetTriangle(uint32_t index) const {
     }
     return triangle;
 }
+
+} // namespace Nuvak

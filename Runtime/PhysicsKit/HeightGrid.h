@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <vector>
 
+namespace Nuvak {
+
 class MemoryStream;
 
 class HeightGrid {
@@ -67,3 +69,5 @@ private:
     const btVector3 m_Scale;
     const std::vector<int16_t> m_Samples;
 };
+
+} // namespace Nuvak

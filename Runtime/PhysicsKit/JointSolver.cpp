@@ -10,6 +10,8 @@
 #include <tuple>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 /// The part of an error that is corrected in each step.
@@ -409,3 +411,5 @@ btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, 
     }
     return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlyFinish(bodies, count, info);
 }
+
+} // namespace Nuvak

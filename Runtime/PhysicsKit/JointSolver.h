@@ -17,6 +17,8 @@
 #include <array>
 #include <span>
 
+namespace Nuvak {
+
 /// The velocity along a row is linear * (v0 - v1) + angular[0] * w0 + angular[1] * w1.
 struct JointRow {
     int slot; ///< the same for the same motion in each step
@@ -115,3 +117,5 @@ private:
     btAlignedObjectArray<int> m_Slots;
     btAlignedObjectArray<float> m_Velocities;
 };
+
+} // namespace Nuvak

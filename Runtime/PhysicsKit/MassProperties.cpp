@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 /// Bodies thinner than this turn as if they were as thick, or the least push would make them spin without end.
@@ -157,3 +159,5 @@ void UncoupleFrozenTurns(btRigidBody& body) {
         }
     }
 }
+
+} // namespace Nuvak

@@ -6,6 +6,9 @@
 #include <span>
 
 class btRigidBody;
+
+namespace Nuvak {
+
 struct ShapeRecord;
 
 struct MassDistribution {
@@ -20,3 +23,5 @@ MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes
 /// a long body that lies askew then turns another way than it is pushed, and the solver drives it ever faster. This
 /// holds until the body's pose or mass changes.
 void UncoupleFrozenTurns(btRigidBody& body);
+
+} // namespace Nuvak

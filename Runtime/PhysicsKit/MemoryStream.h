@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 /// Plain values in a buffer that grows, read in the order in which they were stored. A read that asks for more than is
 /// left takes nothing, and gives zero or an empty array.
 class MemoryStream {
@@ -39,3 +41,5 @@ private:
     std::vector<std::byte> m_Bytes;
     size_t m_ReadPosition = 0;
 };
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// Directions and places that differ by less than this part are the same.
@@ -378,3 +380,5 @@ void MeshContactFinder::KeepBest(float size) {
     }
     m_Contacts.resize(kept);
 }
+
+} // namespace Nuvak

@@ -17,6 +17,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 struct MeshTriangle;
 
 struct MeshContact {
@@ -79,3 +81,5 @@ private:
     std::vector<btVector3> m_Polygon, m_Clipped;
     std::vector<MeshContact> m_Contacts;
 };
+
+} // namespace Nuvak

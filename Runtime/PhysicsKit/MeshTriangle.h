@@ -6,6 +6,8 @@
 #include <array>
 #include <cstdint>
 
+namespace Nuvak {
+
 /// Sines of angles below this count as flat.
 inline constexpr float kFlatSine = 1e-3f;
 
@@ -25,3 +27,5 @@ struct MeshTriangle {
     std::array<uint32_t, 3> cornerIndices{};
     uint32_t sourceIndex = 0; ///< among the triangles that were cooked
 };
+
+} // namespace Nuvak

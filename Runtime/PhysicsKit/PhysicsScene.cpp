@@ -20,6 +20,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// Bullet keeps hulls this far apart.
@@ -910,3 +912,5 @@ void PhysicsScene::OverlapSphere(const Vector3f& center, float radius, std::vect
     shapes.clear();
     if (Check(center, radius) && radius > 0) Overlap(*m_World->simulation, ToBullet(center), radius, layers, shapes);
 }
+
+} // namespace Nuvak

@@ -20,6 +20,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 /// Read anew by each step. The defaults are for about 30 units to a metre.
 struct PhysicsSettings {
     Vector3f gravity{0, -9.81f, 0};
@@ -162,3 +164,5 @@ private:
     struct World;
     std::unique_ptr<World> m_World;
 };
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 #include <memory>
 #include <variant>
 
+namespace Nuvak {
+
 class CollisionMesh;
 
 /// Names something that a scene owns. One made by default names nothing. When its object is gone it names nothing any
@@ -298,3 +300,5 @@ struct ShapeHit {
     uint32_t triangle = 0; ///< of a triangle mesh, else 0
     float u = 0, v = 0;    ///< the weights of the triangle's second and third corner
 };
+
+} // namespace Nuvak

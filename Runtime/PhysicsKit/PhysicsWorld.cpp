@@ -9,6 +9,8 @@
 #include <span>
 #include <tuple>
 
+namespace Nuvak {
+
 namespace {
 
 /// Keeps the sums of a step finite, whatever forces a body gets.
@@ -373,3 +375,5 @@ void PhysicsWorld::WakeAround(const btCollisionObject& object) {
     const btBroadphaseProxy& bounds = *object.getBroadphaseHandle();
     broadphase.aabbTest(bounds.m_aabbMin, bounds.m_aabbMax, waker);
 }
+
+} // namespace Nuvak

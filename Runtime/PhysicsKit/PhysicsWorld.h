@@ -10,6 +10,8 @@
 #include <BulletCollision/BroadphaseCollision/btDbvtBroadphase.h>
 #include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
 
+namespace Nuvak {
+
 /// Stands before the world that is made of them.
 struct PhysicsWorldParts {
     explicit PhysicsWorldParts(btCollisionConfiguration& configuration) : dispatcher(&configuration) {}
@@ -73,3 +75,5 @@ private:
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
     std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back
 };
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 /// Calls the function for each shape that the object stands for, with its pose.
@@ -260,3 +262,5 @@ void Overlap(PhysicsWorld& world, const btVector3& center, float radius, uint32_
     const btVector3 size(radius, radius, radius);
     world.getBroadphase()->aabbTest(center - size, center + size, collector);
 }
+
+} // namespace Nuvak

@@ -13,6 +13,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 class JointConstraint;
 struct CollisionMeshData;
 
@@ -123,3 +125,5 @@ struct JointRecord {
     std::unique_ptr<JointConstraint> constraint; ///< none while the joint holds nothing
     bool isBroken = false;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
 #include <LinearMath/btAabbUtil2.h>
 
+namespace Nuvak {
+
 namespace {
 
 class TriangleMeshShape : public btBvhTriangleMeshShape {
@@ -60,3 +62,5 @@ const CollisionMeshData& GetSurface(const btCollisionShape& shape) {
         return static_cast<const HeightFieldShape&>(shape).mesh->GetData();
     return static_cast<const TriangleMeshShape&>(shape).mesh->GetData();
 }
+
+} // namespace Nuvak

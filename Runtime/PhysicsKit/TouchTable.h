@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <vector>
 
+namespace Nuvak {
+
 /// `Data` is what the owner keeps for each pair.
 template <class Id, class Data> class TouchTable {
 public:
@@ -84,3 +86,5 @@ private:
     std::vector<uint32_t> m_FreeNumbers;
     uint32_t m_Step = 0;
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 /// The part of its depth in the ground that a wheel at the end of its travel loses in a step.
@@ -186,3 +188,5 @@ void SolveWheels(PhysicsWorld& world, ActorRecord& actor, const PhysicsSettings&
         for (Wheel& wheel : wheels) wheel.Solve(settings.maxPushSpeed);
     for (Wheel& wheel : wheels) wheel.Finish();
 }
+
+} // namespace Nuvak

@@ -7,5 +7,9 @@
 
 #include "Runtime/PhysicsKit/PhysicsWorld.h"
 
+namespace Nuvak {
+
 /// Changes the velocities of the body and of what it stands on. After the forces of a step, and before its contacts.
 void SolveWheels(PhysicsWorld& world, ActorRecord& actor, const PhysicsSettings& settings, float seconds);
+
+} // namespace Nuvak

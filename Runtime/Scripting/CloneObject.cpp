@@ -10,10 +10,10 @@
 
 #include <algorithm>
 
-using Nuvak::GameObject;
+namespace Nuvak {
 
 static GameObject* FindGameObject(Object& object) {
-    if (auto* component = DynamicCast<Nuvak::Component>(&object)) return component->GetGameObject();
+    if (auto* component = DynamicCast<Component>(&object)) return component->GetGameObject();
     return DynamicCast<GameObject>(&object);
 }
 
@@ -92,3 +92,5 @@ void ScriptDestroyObject(Object& object, float delay) {
     }
     ScheduleDestroy(object, delay, std::move(disabled));
 }
+
+} // namespace Nuvak

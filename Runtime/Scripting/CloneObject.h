@@ -5,6 +5,8 @@
 #include "Runtime/Math/Quaternionf.h"
 #include "Runtime/Math/Vector3f.h"
 
+namespace Nuvak {
+
 /// Where a copied game object is put.
 struct WorldPose {
     Vector3f position;
@@ -21,3 +23,5 @@ Object* CloneObjectImpl(Object& source, const WorldPose* pose = nullptr);
 void ScriptDestroyObject(Object& object, float delay = 0);
 /// Destroys an object by the end of the frame, or later, and leaves it alone until then.
 void ScheduleDestroy(Object& object, float delay = 0);
+
+} // namespace Nuvak

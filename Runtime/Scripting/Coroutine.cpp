@@ -5,6 +5,8 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 Coroutine RunningCoroutine::get_return_object() {
     return Coroutine(std::coroutine_handle<RunningCoroutine>::from_promise(*this));
 }
@@ -54,3 +56,5 @@ void WaitFor(RunningCoroutine& coroutine, const std::shared_ptr<AsyncOperation>&
     operation->SetCompletionCallback([&coroutine] { coroutine.Continue(); });
     coroutine.ContinueByCaller([operation] { operation->SetCompletionCallback(nullptr); });
 }
+
+} // namespace Nuvak

@@ -17,6 +17,8 @@
 #include <memory>
 #include <utility>
 
+namespace Nuvak {
+
 class AsyncOperation;
 class Coroutine;
 class MonoBehaviour;
@@ -95,3 +97,5 @@ public:
 private:
     std::coroutine_handle<RunningCoroutine> m_Frame;
 };
+
+} // namespace Nuvak

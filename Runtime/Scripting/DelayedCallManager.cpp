@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Settings/TimeManager.h"
 
+namespace Nuvak {
+
 DelayedCall DelayedCallManager::Schedule(const Object* owner, float delay, int passes, std::function<void()> function,
                                          bool isRepeated) {
     // What has no delay comes before what has waited for this moment.
@@ -47,3 +49,5 @@ template <class TransferFunction> void DelayedCallManager::Transfer(TransferFunc
 }
 
 IMPLEMENT_CLASS(DelayedCallManager)
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <map>
 #include <memory_resource>
 
+namespace Nuvak {
+
 /// The passes of a frame, as bits.
 enum DelayedCallPasses {
     kAfterFixedUpdate = 1,
@@ -65,3 +67,5 @@ private:
 };
 
 inline DelayedCallManager& GetDelayedCallManager() { return *GetManager<DelayedCallManager>(); }
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 #include "Runtime/Serialize/PPtrVisitTransfer.h"
 #include "Runtime/Serialize/TypeTree.h"
 
+namespace Nuvak {
+
 /// One struct for each message, named like it.
 namespace ScriptMessages {
 
@@ -168,7 +170,9 @@ ScriptClass DescribeScriptClass(std::string_view name, std::initializer_list<voi
 }
 
 #define IMPLEMENT_SCRIPT(ClassName, ...)                                                                               \
-    template <> const ScriptClass& GetScriptClass<ClassName>() {                                                       \
+    template <> const Nuvak::ScriptClass& Nuvak::GetScriptClass<ClassName>() {                                         \
         static const ScriptClass scriptClass = DescribeScriptClass<ClassName>(#ClassName, {__VA_ARGS__});              \
         return scriptClass;                                                                                            \
     }
+
+} // namespace Nuvak

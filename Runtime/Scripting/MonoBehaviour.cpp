@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 WalkedList<MonoBehaviour*>& GetGUIScripts() {
     static auto* scripts = new WalkedList<MonoBehaviour*>; // outlives every script with static storage
     return *scripts;
@@ -242,3 +244,5 @@ void MonoBehaviour::EndCoroutine(RunningCoroutine& coroutine) {
 }
 
 IMPLEMENT_CLASS(MonoBehaviour)
+
+} // namespace Nuvak

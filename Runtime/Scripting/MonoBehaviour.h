@@ -9,6 +9,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 class RenderTexture;
 class Script;
 class ScriptArgument;
@@ -100,3 +102,5 @@ template <class Source, class Call> void GuardScriptCall(const Source* source, s
         ReportScriptException(source, method);
     }
 }
+
+} // namespace Nuvak

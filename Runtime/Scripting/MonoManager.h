@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/GameManager.h"
 #include "Runtime/Math/Random.h"
 
+namespace Nuvak {
+
 /// What all scripts of a run share. It stores nothing: the table of script classes belongs to the program.
 class MonoManager : public GlobalGameManager {
     DECLARE_CLASS(MonoManager, GlobalGameManager)
@@ -13,3 +15,5 @@ public:
 private:
     RandomGenerator m_RandomGenerator{static_cast<uint32_t>(CalendarSeconds())};
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Shaders/TextAsset.h"
 
+namespace Nuvak {
+
 struct ScriptClass;
 
 /// Names a script class, for other assets to point to.
@@ -11,3 +13,5 @@ public:
     /// Null when this program has no such class.
     const ScriptClass* GetScriptClass() const;
 };
+
+} // namespace Nuvak

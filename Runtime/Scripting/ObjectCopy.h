@@ -3,6 +3,8 @@
 #include "Runtime/Scripting/CloneObject.h"
 #include "Runtime/Utilities/FrameArena.h"
 
+namespace Nuvak {
+
 /// CloneObjectImpl in two steps, for those who change a copy before its scripts see it.
 class ObjectCopy {
 public:
@@ -17,3 +19,5 @@ private:
     KeepDeletedObjects m_Keep;
     std::pmr::vector<ObjectEntry> m_Copies{&GetFrameArena()};
 };
+
+} // namespace Nuvak

@@ -13,6 +13,8 @@
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Serialize/FieldKinds.h"
 
+namespace Nuvak {
+
 /// The part that is the same for all types. Reading only stores an ID, on any thread; the object is looked for, and
 /// loaded, when it is first needed.
 class ObjectReference {
@@ -125,3 +127,5 @@ private:
 
 template <class T> Ref(T*) -> Ref<T>;
 template <class T> Ref(Checked<T>) -> Ref<T>;
+
+} // namespace Nuvak

@@ -1,9 +1,9 @@
 #include "Runtime/Scripting/Script.h"
 
-using Nuvak::GameObject;
+namespace Nuvak {
 
 GameObject& Script::GetGameObjectOf(Object* object) {
-    auto* component = DynamicCast<Nuvak::Component>(object);
+    auto* component = DynamicCast<Component>(object);
     auto* gameObject = component ? component->GetGameObject().Get() : DynamicCast<GameObject>(object);
     if (!gameObject) throw NullReferenceException();
     return *gameObject;
@@ -34,9 +34,11 @@ int Script::ValidateTag(std::string_view name) {
 }
 
 Ref<GameObject> Script::FindGameObjectWithTag(std::string_view tag) {
-    return ::FindGameObjectWithTag(ValidateTag(tag));
+    return Nuvak::FindGameObjectWithTag(ValidateTag(tag));
 }
 
 ScriptArray<Ref<GameObject>> Script::FindGameObjectsWithTag(std::string_view tag) {
-    return ToRefs<GameObject>(::FindGameObjectsWithTag(ValidateTag(tag)));
+    return ToRefs<GameObject>(Nuvak::FindGameObjectsWithTag(ValidateTag(tag)));
 }
+
+} // namespace Nuvak

@@ -26,6 +26,8 @@
 #include "Runtime/Scripting/ScriptComponents.h"
 #include "Runtime/Scripting/ScriptFields.h"
 
+namespace Nuvak {
+
 class Script {
 public:
     Script() = default;
@@ -39,7 +41,7 @@ public:
         if (!m_Component) throw NullReferenceException();
         return *m_Component;
     }
-    Nuvak::GameObject& GetGameObject() const { return GetGameObjectOf(m_Component); }
+    GameObject& GetGameObject() const { return GetGameObjectOf(m_Component); }
     Transform& GetTransform() const { return GetTransformOf(m_Component); }
     std::string_view GetName() const { return GetMonoBehaviour().GetName(); }
 
@@ -55,7 +57,7 @@ public:
     // What scripts do with other objects. Code outside of scripts writes `Script::Destroy(bike)`. A target is an engine
     // object, a script, or a reference to one; where a game object is needed, a component or script means its own.
 
-    template <class Target> static Nuvak::GameObject& GetGameObject(Target&& target) {
+    template <class Target> static GameObject& GetGameObject(Target&& target) {
         return GetGameObjectOf(ToObject(target));
     }
     template <class Target> static Transform& GetTransform(Target&& target) { return GetTransformOf(ToObject(target)); }
@@ -76,21 +78,21 @@ public:
     }
 
     // The same for the name of an engine class or a script class.
-    template <class Target> static Ref<Nuvak::Component> GetComponent(Target&& target, std::string_view className) {
+    template <class Target> static Ref<Component> GetComponent(Target&& target, std::string_view className) {
         return GetComponentByScriptType(GetGameObject(target), FindComponentType(className));
     }
-    template <class Target> static Ref<Nuvak::Component> AddComponent(Target&& target, std::string_view className) {
+    template <class Target> static Ref<Component> AddComponent(Target&& target, std::string_view className) {
         return AddComponentByScriptName(GetGameObject(target), className);
     }
 
     /// A new active game object with a transform at the origin.
-    static Ref<Nuvak::GameObject> CreateGameObject(std::string_view name = "New Game Object");
+    static Ref<GameObject> CreateGameObject(std::string_view name = "New Game Object");
     /// The first active game object of a name, or null. "a/b" leads down to a child, "/a" is one without a father.
-    static Ref<Nuvak::GameObject> Find(std::string_view path);
+    static Ref<GameObject> Find(std::string_view path);
 
     // Tags go by name. One that the project doesn't have is an error.
-    static Ref<Nuvak::GameObject> FindGameObjectWithTag(std::string_view tag);
-    static ScriptArray<Ref<Nuvak::GameObject>> FindGameObjectsWithTag(std::string_view tag);
+    static Ref<GameObject> FindGameObjectWithTag(std::string_view tag);
+    static ScriptArray<Ref<GameObject>> FindGameObjectsWithTag(std::string_view tag);
     template <class Target> static std::string_view GetTag(Target&& target) {
         return TagManager::GetTagName(GetGameObject(target).GetTag());
     }
@@ -148,7 +150,7 @@ private:
     }
 
     // These throw when there is none.
-    static Nuvak::GameObject& GetGameObjectOf(Object* object);
+    static GameObject& GetGameObjectOf(Object* object);
     static Transform& GetTransformOf(Object* object);
     static Object* Clone(Object* source, const WorldPose* pose);
     static int ValidateTag(std::string_view name);
@@ -158,3 +160,5 @@ private:
 };
 
 inline bool MonoBehaviour::OwesStart(const Script& script) { return script.m_OwesStart; }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <type_traits>
 #include <typeinfo>
 
+namespace Nuvak {
+
 class Script;
 
 enum class ScriptArgumentKind {
@@ -76,3 +78,5 @@ struct NamedScriptMethod {
     /// Only for an argument that fits. The result is empty unless the method is a coroutine.
     Coroutine (*call)(Script& script, const ScriptArgument& argument);
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+namespace Nuvak {
+
 /// The array of scripts: a vector that throws on a bad index. As a field it is stored like one.
 template <class T> class ScriptArray : public std::vector<T> {
 public:
@@ -46,3 +48,5 @@ private:
 };
 
 template <class T> inline constexpr bool kIsVector<ScriptArray<T>> = true;
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace Nuvak {
+
 static std::vector<const ScriptClass*> scriptClasses;
 
 bool ScriptArgument::Fits(const ScriptParameter& parameter) const {
@@ -42,3 +44,5 @@ const ScriptClass* FindScriptClassByName(std::string_view name) {
     const auto found = std::ranges::find(scriptClasses, name, &ScriptClass::name);
     return found == scriptClasses.end() ? nullptr : *found;
 }
+
+} // namespace Nuvak

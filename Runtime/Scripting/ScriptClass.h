@@ -9,6 +9,8 @@
 #include <span>
 #include <tuple>
 
+namespace Nuvak {
+
 struct ScriptClass;
 
 /// What scripts mean by the type of a component: an engine class or a script class, with all that derives from it.
@@ -74,3 +76,5 @@ template <class T> ComponentType ComponentType::Of() {
     else
         return {GetClassTableEntry("MonoBehaviour").id, &GetScriptClass<T>()};
 }
+
+} // namespace Nuvak

@@ -7,8 +7,7 @@
 
 #include <algorithm>
 
-using Nuvak::Component;
-using Nuvak::GameObject;
+namespace Nuvak {
 
 ComponentType FindComponentType(std::string_view name) {
     constexpr std::string_view prefix = "NuvakEngine.";
@@ -124,3 +123,5 @@ bool SendMessageToGameObject(GameObject& gameObject, std::string_view method, co
             isReceived |= script->CallMethodByName(method, argument);
     return isReceived;
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include <tuple>
 
+namespace Nuvak {
+
 /// Names the stored fields of a script, in order: scenes set them and Instantiate copies them. Also for a struct that
 /// is such a field. A script that derives from one with fields names those again.
 #define SCRIPT_FIELDS(...)                                                                                             \
@@ -34,3 +36,5 @@ template <class TransferFunction, class... Fields>
 void TransferScriptFields(TransferFunction& transfer, const char* name, Fields&... fields) {
     ((transfer.Transfer(fields, name), name += __builtin_strlen(name) + 1), ...);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/BaseClasses/Messages.h"
 #include "Runtime/Scripting/Coroutine.h"
 
+namespace Nuvak {
+
 class BitStream;
 class Collider;
 class RenderTexture;
@@ -45,7 +47,7 @@ struct NetworkMessageInfo;
     MESSAGE(OnJointBreak, float)                                                                                       \
     MESSAGE(OnLevelWasLoaded, int)                                                                                     \
     MESSAGE(OnMasterServerEvent, int)                                                                                  \
-    MESSAGE(OnParticleCollision, Nuvak::GameObject&)                                                                   \
+    MESSAGE(OnParticleCollision, GameObject&)                                                                          \
     MESSAGE(OnPlayerConnected, int)                                                                                    \
     MESSAGE(OnPlayerDisconnected, int)                                                                                 \
     MESSAGE(OnPostRender)                                                                                              \
@@ -62,3 +64,5 @@ struct NetworkMessageInfo;
 
 /// A message's method as a plain function.
 template <class... Parameters> using ScriptMethod = void (*)(Script& script, Parameters... parameters);
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <mutex>
 #include <optional>
 
+namespace Nuvak {
+
 namespace {
 
 /// Messages that keep queuing others don't hold up the frame for ever.
@@ -68,3 +70,5 @@ void DeliverQueuedMessages() {
         Deliver(*message);
     }
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <variant>
 
+namespace Nuvak {
+
 using QueuedArgument = std::variant<std::string, int, float>;
 
 /// Any thread may queue. The method is called on every script of the first active game object with that name or path.
@@ -13,3 +15,5 @@ void QueueSendMessage(std::string_view objectName, std::string_view methodName, 
 
 /// Calls the methods, in the order of queuing, and those that are queued meanwhile.
 void DeliverQueuedMessages();
+
+} // namespace Nuvak

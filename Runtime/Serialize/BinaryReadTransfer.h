@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 struct KeptBytes;
 
 /// Fills fields from bytes. Counts are checked against the bytes that are left before anything is allocated.
@@ -94,3 +96,5 @@ private:
     PointerConverter* m_Pointers = nullptr;
     const KeptBytes* m_StreamedData = nullptr;
 };
+
+} // namespace Nuvak

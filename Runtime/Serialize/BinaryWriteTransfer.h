@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <span>
 
+namespace Nuvak {
+
 /// Appends the bytes of fields to a buffer.
 class BinaryWriteTransfer {
 public:
@@ -69,3 +71,5 @@ private:
     std::vector<std::byte>& m_Bytes;
     PointerConverter* m_Pointers;
 };
+
+} // namespace Nuvak

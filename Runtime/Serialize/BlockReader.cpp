@@ -2,6 +2,8 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 void BlockReader::ReleaseBlock() {
     if (m_HasBlock) m_Cache.ReleaseBlock(m_BlockStart / m_Cache.GetBlockSize());
 }
@@ -64,3 +66,5 @@ void BlockReader::ReadBytesAcrossBlocks(void* destination, size_t size) {
         std::memset(output, 0, size);
     }
 }
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <string>
 #include <utility>
 
+namespace Nuvak {
+
 /// Bytes that are read in blocks: a file on disk or memory.
 class CacheBase {
 public:
@@ -138,3 +140,5 @@ private:
     bool m_HasBlock = false;
     bool m_IsOutOfRange = false;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
+namespace Nuvak {
+
 /// The length of the words that all names begin with. What is left of each begins with a capital.
 static size_t MeasureSharedWords(std::span<const EnumName> names) {
     const std::string_view first = names.front().name;
@@ -32,3 +34,5 @@ std::vector<EnumName> EnumSpelling::Parse(std::string_view spelling, std::span<c
     for (EnumName& entry : names) entry.name.remove_prefix(sharedLength);
     return names;
 }
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 struct EnumName {
     std::string_view name;
     int64_t value;
@@ -54,3 +56,5 @@ template <class Enum> void TransferBits(auto& transfer, auto& value, const char*
     transfer.Transfer(value, name);
     if constexpr (requires { transfer.SetNames({}); }) transfer.SetNames({&ListEnumNames<Enum>, true});
 }
+
+} // namespace Nuvak

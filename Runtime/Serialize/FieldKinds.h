@@ -20,6 +20,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 enum TransferFlags : uint32_t {
     kNoTransferFlags = 0,
     kKeepWhenCopied = 0x2,     ///< a copy keeps pointing at the original's target
@@ -87,3 +89,5 @@ template <class T> constexpr std::string_view GetTypeName() {
     const size_t scope = name.rfind("::");
     return scope == name.npos ? name : name.substr(scope + 2);
 }
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/Serialize/FieldKinds.h"
 
+namespace Nuvak {
+
 /// Sees the instance ID of every pointer that a PPtrVisitTransfer finds.
 class GenerateIDFunctor {
 public:
@@ -58,3 +60,5 @@ private:
     uint32_t m_Flags = kNoTransferFlags;
     bool m_WriteBack;
 };
+
+} // namespace Nuvak

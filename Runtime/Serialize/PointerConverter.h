@@ -1,5 +1,7 @@
 #pragma once
 
+namespace Nuvak {
+
 /// A pointer between objects as a file stores it: which file (0 this one, n its n-th external), which object in it.
 struct SerializedPointer {
     int fileID = 0;
@@ -14,3 +16,5 @@ public:
     virtual int ToInstanceID(SerializedPointer pointer) { return pointer.fileID; }
     virtual SerializedPointer FromInstanceID(int instanceID) { return {.fileID = instanceID, .pathID = 0}; }
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 const TypeTree* FindTypeTreeByPath(const TypeTree& tree, std::string_view path) {
     const size_t dot = path.find('.');
     const std::string_view name = path.substr(0, dot);
@@ -50,3 +52,5 @@ void TypeTreeBuildTransfer::Align() {
     m_Current->children.back()->flags |= kAlignedAfter;
     m_Current->flags |= kHasAlignedField;
 }
+
+} // namespace Nuvak

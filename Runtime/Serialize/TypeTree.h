@@ -11,6 +11,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 struct TypeTree {
     std::string type;
     std::string name;
@@ -110,3 +112,5 @@ private:
     size_t m_ObjectSize;
     bool m_IsInsideArray = false;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/Path.h"
 
+namespace Nuvak {
+
 std::string BuildSettings::GetLevelName(int index) const {
     return HasLevel(index) ? StripExtension(GetFileNamePart(m_Levels[static_cast<size_t>(index)])) : "";
 }
@@ -42,3 +44,5 @@ template <class TransferFunction> void BuildSettings::Transfer(TransferFunction&
 }
 
 IMPLEMENT_CLASS(BuildSettings)
+
+} // namespace Nuvak

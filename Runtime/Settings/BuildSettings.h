@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 /// Says which levels the player has. They are counted from 0; their names are those of their content files.
 class BuildSettings : public GlobalGameManager {
     DECLARE_CLASS(BuildSettings, GlobalGameManager)
@@ -33,3 +35,5 @@ private:
     std::string m_Version = "1.6.0";
     uint32_t m_VersionNumber = VersionStringToNumber(m_Version);
 };
+
+} // namespace Nuvak

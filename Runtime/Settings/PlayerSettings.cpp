@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 ScreenOrientation PlayerSettings::GetDefaultOrientation() const {
     switch (m_DefaultOrientation) {
     case Orientation::Portrait: return kScreenPortrait;
@@ -77,3 +79,5 @@ template <class TransferFunction> void PlayerSettings::Transfer(TransferFunction
 }
 
 IMPLEMENT_CLASS(PlayerSettings)
+
+} // namespace Nuvak

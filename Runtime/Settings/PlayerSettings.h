@@ -4,6 +4,8 @@
 #include "Runtime/BaseClasses/PPtr.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+namespace Nuvak {
+
 /// How a camera's lights reach its picture.
 enum RenderingPath : int {
     kRenderingPathOfProject = -1, ///< for cameras
@@ -87,3 +89,5 @@ private:
     bool m_XboxSkinOnGPU = true;
     AspectRatios m_SupportedAspectRatios;
 };
+
+} // namespace Nuvak

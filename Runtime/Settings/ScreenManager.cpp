@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr const char* kWidthKey = "Screenmanager Resolution Width";
@@ -43,3 +45,5 @@ ScreenManager& GetScreenManager() {
     static ScreenManager screen;
     return screen;
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Platform/Window.h"
 
+namespace Nuvak {
+
 /// How the picture stands on the device, as scripts see it.
 enum ScreenOrientation : int {
     kScreenOrientationUnknown,
@@ -72,3 +74,5 @@ private:
 };
 
 ScreenManager& GetScreenManager();
+
+} // namespace Nuvak

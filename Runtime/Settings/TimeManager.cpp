@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kResumedDeltaTime = 0.02f;
@@ -104,3 +106,5 @@ template <class TransferFunction> void TimeManager::Transfer(TransferFunction& t
 }
 
 IMPLEMENT_CLASS(TimeManager)
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include "Runtime/BaseClasses/GameManager.h"
 
+namespace Nuvak {
+
 class TimeManager : public GlobalGameManager {
     DECLARE_CLASS(TimeManager, GlobalGameManager)
 public:
@@ -76,3 +78,5 @@ private:
 };
 
 inline TimeManager& GetTimeManager() { return *GetManager<TimeManager>(); }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 #include <string>
 #include <unordered_map>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr const char* kBuiltinVectors[] = {
@@ -176,3 +178,5 @@ const std::string& FastPropertyName::GetName() const {
     static const std::string unset = "<noninit>";
     return IsSet() ? Table::Get().NameOf(m_Value) : unset;
 }
+
+} // namespace Nuvak

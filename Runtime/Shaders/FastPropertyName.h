@@ -10,6 +10,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 class FastPropertyName {
 public:
     /// An unset name, which no property has.
@@ -50,3 +52,5 @@ private:
 
     uint32_t m_Value = kUnset;
 };
+
+} // namespace Nuvak

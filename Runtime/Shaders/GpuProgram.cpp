@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 bool IsUnknownGpuProgramType(std::string_view text) {
     constexpr std::string_view kKnown[] = {"!!ARBvp1.0", "3.0-!!ARBvp1.0", "!!ARBfp1.0", "3.0-!!ARBfp1.0", "!!GLSL",
                                            "!!GLES",     "!!ATIfs1.0",     "vs_1_1",     "vs_2_0",         "vs_3_0",
@@ -27,3 +29,5 @@ void CheckGpuProgram(const std::string& text, Lumora::ShaderErrors& errors) {
 template <class TransferFunction> void CGProgram::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
 
 IMPLEMENT_CLASS(CGProgram)
+
+} // namespace Nuvak

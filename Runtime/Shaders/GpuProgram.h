@@ -4,6 +4,8 @@
 #include "Runtime/Shaders/ShaderErrors.h"
 #include "Runtime/Shaders/TextAsset.h"
 
+namespace Nuvak {
+
 /// Goes by how the text begins.
 bool IsUnknownGpuProgramType(std::string_view text);
 /// Speaks of each text only once in a run.
@@ -13,3 +15,5 @@ void CheckGpuProgram(const std::string& text, Lumora::ShaderErrors& errors);
 class CGProgram : public TextAsset {
     DECLARE_CLASS(CGProgram, TextAsset)
 };
+
+} // namespace Nuvak

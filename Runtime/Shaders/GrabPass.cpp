@@ -5,6 +5,8 @@
 #include "Runtime/Graphics/RenderBufferManager.h"
 #include "Runtime/Graphics/RenderTexture.h"
 
+namespace Nuvak {
+
 namespace Lumora {
 namespace {
 
@@ -45,3 +47,5 @@ void ReleaseGrabTextures() {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

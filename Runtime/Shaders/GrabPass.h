@@ -2,6 +2,8 @@
 
 #include "Runtime/Shaders/Pass.h"
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// Copies what the camera has drawn so far into a global texture, which the passes behind it then bend, blur or tint.
@@ -22,3 +24,5 @@ private:
 void ReleaseGrabTextures();
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+namespace Nuvak {
+
 namespace Lumora {
 namespace {
 
@@ -196,3 +198,5 @@ std::optional<int> ParseRenderQueue(std::string_view text) {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -12,6 +12,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 struct SubShader {
@@ -53,3 +55,5 @@ std::unique_ptr<IntShader> BuildShader(const ParserShader& parsed, const ShaderF
 std::optional<int> ParseRenderQueue(std::string_view text);
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 using namespace Lumora;
 
 namespace {
@@ -35,8 +37,6 @@ void NuvakPropertySheet::ApplyToRuntimeSheet(PropertySheet& sheet) const {
             environment.SetPlacement(saved->placement);
         }
 }
-
-namespace Nuvak {
 
 Material* Material::CreateMaterial(Shader& shader, int hideFlags) {
     auto* const material = CreateObject<Material>();

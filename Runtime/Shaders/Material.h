@@ -7,6 +7,8 @@
 #include <map>
 #include <optional>
 
+namespace Nuvak {
+
 /// The stored value of a texture property. Only animation turns a texture, so the rotation isn't stored.
 struct NuvakTexEnv {
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
@@ -37,8 +39,6 @@ struct NuvakPropertySheet {
     std::map<FastPropertyName, float> m_Floats;
     std::map<FastPropertyName, ColorRGBAf> m_Colors;
 };
-
-namespace Nuvak {
 
 /// A shader with values for its properties. What the stored values say is laid over the shader's own first values when
 /// the material is used first; setters then change both. A property that isn't stored keeps its change only until the

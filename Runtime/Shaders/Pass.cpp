@@ -9,6 +9,8 @@
 #include <array>
 #include <utility>
 
+namespace Nuvak {
+
 namespace Lumora {
 namespace {
 
@@ -148,3 +150,5 @@ void DrawPass::ApplyTextures(const PropertySheet& sheet) const {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <string>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// When a pass is drawn. The names in shader texts are those without the k.
@@ -78,3 +80,5 @@ private:
 };
 
 } // namespace Lumora
+
+} // namespace Nuvak

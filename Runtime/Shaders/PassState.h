@@ -13,6 +13,8 @@
 #include <optional>
 #include <string>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// A number, or the property that has it.
@@ -66,3 +68,5 @@ struct PassStage {
 };
 
 } // namespace Lumora
+
+} // namespace Nuvak

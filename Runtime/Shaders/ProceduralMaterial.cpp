@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 namespace {
 
 /// Only a generator would know what the flags of inputs and materials mean.
@@ -125,3 +127,5 @@ template <class TransferFunction> void ProceduralTexture::Transfer(TransferFunct
 IMPLEMENT_CLASS(SubstanceArchive)
 IMPLEMENT_CLASS(ProceduralMaterial)
 IMPLEMENT_CLASS(ProceduralTexture)
+
+} // namespace Nuvak

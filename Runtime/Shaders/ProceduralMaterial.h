@@ -5,6 +5,8 @@
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Shaders/Material.h"
 
+namespace Nuvak {
+
 class ProceduralTexture;
 
 /// The package.
@@ -42,8 +44,8 @@ struct SubstanceInput {
     template <class TransferFunction> void Transfer(TransferFunction& transfer);
 };
 
-class ProceduralMaterial : public Nuvak::Material {
-    DECLARE_CLASS(ProceduralMaterial, Nuvak::Material)
+class ProceduralMaterial : public Material {
+    DECLARE_CLASS(ProceduralMaterial, Material)
 public:
     /// Whether there is a generator.
     static bool IsSupported() { return false; }
@@ -97,3 +99,5 @@ private:
     TextureParameters m_BakedParameters;
     bool m_IsUploaded = false;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 namespace Lumora {
 
 void PropertySheet::SetTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture) {
@@ -96,3 +98,5 @@ void Cleanup() {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -14,6 +14,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 class Texture;
 
 namespace Lumora {
@@ -87,3 +89,5 @@ void Initialize();
 void Cleanup();
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 namespace {
 
 struct RenamedShader {
@@ -76,3 +78,5 @@ template <class TransferFunction> void ScriptMapper::Transfer(TransferFunction& 
 }
 
 IMPLEMENT_CLASS(ScriptMapper)
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 /// Knows the project's shaders by name. The list comes with the stored manager.
 class ScriptMapper : public GlobalGameManager {
     DECLARE_CLASS(ScriptMapper, GlobalGameManager)
@@ -28,3 +30,5 @@ private:
     };
     NameToObjectMap m_Shaders;
 };
+
+} // namespace Nuvak

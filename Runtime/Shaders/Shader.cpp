@@ -5,6 +5,8 @@
 #include "Runtime/Shaders/ScriptMapper.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 using namespace Lumora;
 
 namespace {
@@ -93,3 +95,5 @@ template <class TransferFunction> void Shader::Transfer(TransferFunction& transf
 }
 
 IMPLEMENT_CLASS(Shader)
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 /// An asset with a shader text, which the device runs once the object is awake. The shader is then called as its text
 /// says. A text that can't run draws magenta, and the console names its errors.
 class Shader : public TextAsset {
@@ -33,3 +35,5 @@ private:
     std::shared_ptr<const Lumora::IntShader> m_IntShader; // null until the text is read
     bool m_IsParsing = false;
 };
+
+} // namespace Nuvak

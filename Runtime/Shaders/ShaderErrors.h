@@ -7,6 +7,8 @@
 #include <tuple>
 #include <utility>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 struct ShaderError {
@@ -37,3 +39,5 @@ private:
 };
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 namespace Lumora {
 namespace {
 
@@ -551,3 +553,5 @@ bool ParseShaderText(std::string_view text, ParserShader& shader, ShaderErrors& 
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 #include <variant>
 #include <vector>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// A property that materials can set, with its first value.
@@ -72,3 +74,5 @@ struct ParserShader {
 bool ParseShaderText(std::string_view text, ParserShader& shader, ShaderErrors& errors);
 
 } // namespace Lumora
+
+} // namespace Nuvak

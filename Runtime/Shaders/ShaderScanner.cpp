@@ -12,6 +12,8 @@
 #include <functional>
 #include <string>
 
+namespace Nuvak {
+
 namespace Lumora {
 namespace {
 
@@ -466,3 +468,5 @@ private:
 std::vector<Token> ScanShader(std::string_view text, ShaderErrors& errors) { return Scanner(text, errors).Scan(); }
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 enum class TokenKind : uint8_t {
@@ -104,3 +106,5 @@ struct Token {
 std::vector<Token> ScanShader(std::string_view text, ShaderErrors& errors);
 
 } // namespace Lumora
+
+} // namespace Nuvak

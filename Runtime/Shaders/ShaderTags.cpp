@@ -2,6 +2,8 @@
 
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 namespace Lumora {
 
 const std::string* ShaderTags::Find(std::string_view name) const {
@@ -30,3 +32,5 @@ void ShaderTags::AddMissingFrom(const ShaderTags& other) {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

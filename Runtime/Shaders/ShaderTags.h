@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// The tags of a subshader or pass, such as "Queue" = "Transparent". Letter case counts in neither names nor values.
@@ -23,3 +25,5 @@ private:
 };
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 void TexEnv::SetPlacement(const TexturePlacement& placement) {
@@ -28,3 +30,5 @@ void TexEnv::SetMatrix(const Matrix4x4f& matrix) {
 }
 
 } // namespace Lumora
+
+} // namespace Nuvak

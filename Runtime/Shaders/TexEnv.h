@@ -8,6 +8,8 @@
 
 #include <memory>
 
+namespace Nuvak {
+
 namespace Lumora {
 
 /// How a texture lies on the surface. It is turned about the pivot, counter-clockwise in degrees.
@@ -51,3 +53,5 @@ private:
 };
 
 } // namespace Lumora
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 void TextAsset::SetScriptText(std::string_view text, bool keepAsIs) {
     m_Script = text;
     std::vector<uint16_t> units;
@@ -22,3 +24,5 @@ template <class TransferFunction> void TextAsset::Transfer(TransferFunction& tra
 }
 
 IMPLEMENT_CLASS(TextAsset)
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/NamedObject.h"
 
+namespace Nuvak {
+
 /// An asset that is a text, or any other bytes.
 class TextAsset : public NamedObject {
     DECLARE_CLASS(TextAsset, NamedObject)
@@ -22,3 +24,5 @@ protected:
 private:
     std::string m_PathName; // where the asset came from; not used at run time
 };
+
+} // namespace Nuvak

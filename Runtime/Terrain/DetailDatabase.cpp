@@ -3,6 +3,8 @@
 #include "Runtime/Meshes/MeshFilter.h"
 #include "Runtime/Meshes/Renderer.h"
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kGreatestAtlasSide = 2048;
@@ -23,7 +25,7 @@ Texture2D* TakeBillboard(DetailPrototype& prototype) {
 }
 
 Texture2D* TakePrefab(DetailPrototype& prototype) {
-    const Nuvak::GameObject* prefab = prototype.prototype;
+    const GameObject* prefab = prototype.prototype;
     if (!prefab) return nullptr;
     const Renderer* renderer = prefab->GetComponent<Renderer>();
     const MeshFilter* filter = prefab->GetComponent<MeshFilter>();
@@ -76,3 +78,5 @@ void DetailDatabase::PackAtlas(std::span<Texture2D* const> textures) {
     atlas.PackTextures(kGreatestAtlasSide, textures, m_AtlasRects, 0, false);
     if (!IsCompressedTextureFormat(atlas.GetTextureFormat())) atlas.RebuildMipMap();
 }
+
+} // namespace Nuvak

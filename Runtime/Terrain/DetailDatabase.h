@@ -6,6 +6,8 @@
 #include "Runtime/Terrain/GeneratedTexture.h"
 #include "Runtime/Terrain/TreeDatabase.h"
 
+namespace Nuvak {
+
 struct DetailPatch {
     AABB bounds;
     std::vector<uint8_t> layerIndices, numberOfObjects;
@@ -26,7 +28,7 @@ struct DetailMesh {
 };
 
 struct DetailPrototype {
-    PPtr<Nuvak::GameObject> prototype;
+    PPtr<GameObject> prototype;
     PPtr<Texture2D> prototypeTexture;
     float minWidth = 1, maxWidth = 2, minHeight = 1, maxHeight = 2;
     float noiseSpread = 10;
@@ -99,3 +101,5 @@ private:
     GeneratedTexture m_Atlas;
     std::vector<Rectf> m_AtlasRects; // by prototype
 };
+
+} // namespace Nuvak

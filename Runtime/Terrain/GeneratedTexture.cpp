@@ -1,5 +1,7 @@
 #include "Runtime/Terrain/GeneratedTexture.h"
 
+namespace Nuvak {
+
 void GeneratedTexture::Upload() {
     const std::unique_ptr<Texture2D> draft = std::move(m_Draft);
     if (!draft) return;
@@ -17,3 +19,5 @@ Texture2D* FindTextureFromAnyThread(PPtr<Texture2D> texture) {
 }
 
 bool KeepsPixels(Texture2D& texture) { return texture.IsReadable() && !texture.GetLevelData().empty(); }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Terrain/OwnedObject.h"
 
+namespace Nuvak {
+
 /// A texture that a terrain makes of others. Any thread may paint its draft, which nobody else can see; the main thread
 /// then uploads that to the texture, which stays the same object.
 class GeneratedTexture {
@@ -24,3 +26,5 @@ private:
 Texture2D* FindTextureFromAnyThread(PPtr<Texture2D> texture);
 /// Whether its pixels are in memory and stay there. The main thread may free those of others at any moment.
 bool KeepsPixels(Texture2D& texture);
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include "Runtime/PhysicsKit/MemoryStream.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 Vector3f Heightmap::GetSize() const {
     return Scale(m_Scale, {static_cast<float>(m_Width) - 1, 1, static_cast<float>(m_Height) - 1});
 }
@@ -31,3 +33,5 @@ void Heightmap::RecreateShapes() {
     outdated.swap(m_Colliders);
     while (!outdated.empty()) outdated.front().RecreateShape();
 }
+
+} // namespace Nuvak

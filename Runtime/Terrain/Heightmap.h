@@ -6,6 +6,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 class Collider;
 
 /// The heights of a terrain, and the one height field that all its colliders share.
@@ -46,3 +48,5 @@ private:
     std::optional<std::shared_ptr<const CollisionMesh>> m_HeightField; // none until it was tried
     List<Collider> m_Colliders;
 };
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+namespace Nuvak {
+
 /// An object that is made at run time for one owner, hidden from the level loader, and deleted with the owner.
 template <class T> class OwnedObject {
 public:
@@ -24,3 +26,5 @@ public:
 private:
     int m_InstanceID = 0;
 };
+
+} // namespace Nuvak

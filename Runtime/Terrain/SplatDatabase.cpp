@@ -5,6 +5,8 @@
 
 #include <cmath>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr size_t kChannels = 4;
@@ -155,3 +157,5 @@ void SplatDatabase::RecalculateBasemap(const Vector3f& terrainSize, int ownerID)
     }
     basemap.RebuildMipMap();
 }
+
+} // namespace Nuvak

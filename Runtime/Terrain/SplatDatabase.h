@@ -6,6 +6,8 @@
 #include "Runtime/Math/Vector3f.h"
 #include "Runtime/Terrain/GeneratedTexture.h"
 
+namespace Nuvak {
+
 struct SplatPrototype {
     PPtr<Texture2D> texture;
     Vector2f tileSize = {15, 15};
@@ -46,3 +48,5 @@ private:
     int m_BaseMapResolution = 512;
     GeneratedTexture m_Basemap;
 };
+
+} // namespace Nuvak

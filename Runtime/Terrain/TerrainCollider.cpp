@@ -7,6 +7,8 @@
 #include "Runtime/Terrain/TerrainData.h"
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 void TerrainCollider::Awake(AwakeMode mode) {
     ReleaseShape(); // it may have another terrain now, with other trees
     Super::Awake(mode);
@@ -49,7 +51,7 @@ void TerrainCollider::CreateTrees(TerrainData& terrain) {
             ReportMessage("Prototype for tree missing.", kLogError, GetInstanceID());
             continue;
         }
-        const Nuvak::GameObject* prefab = trees.GetPrototypes()[tree.index].prefab;
+        const GameObject* prefab = trees.GetPrototypes()[tree.index].prefab;
         if (const CapsuleCollider* trunk = prefab ? prefab->GetComponent<CapsuleCollider>().Get() : nullptr)
             CreateTree(tree, origin + Scale(size, tree.position), *trunk);
     }
@@ -78,3 +80,5 @@ template <class TransferFunction> void TerrainCollider::Transfer(TransferFunctio
 }
 
 IMPLEMENT_CLASS(TerrainCollider)
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/Dynamics/Collider.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
+namespace Nuvak {
+
 class CapsuleCollider;
 class TerrainData;
 struct TreeInstance;
@@ -33,3 +35,5 @@ private:
     ListNode<Collider> m_HeightmapNode{*this};
     std::vector<ActorId> m_Trees;
 };
+
+} // namespace Nuvak

@@ -2,8 +2,10 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 void TerrainData::NotifyUsers(TerrainChangedFlags flags) {
-    ForEachLiving<Nuvak::GameObject>({m_Users.begin(), m_Users.end()}, [&](Nuvak::GameObject& user) {
+    ForEachLiving<GameObject>({m_Users.begin(), m_Users.end()}, [&](GameObject& user) {
         user.DispatchMessage("OnTerrainChanged", static_cast<int>(flags));
     });
 }
@@ -34,3 +36,5 @@ template <class TransferFunction> void TerrainData::Transfer(TransferFunction& t
 }
 
 IMPLEMENT_CLASS(TerrainData)
+
+} // namespace Nuvak

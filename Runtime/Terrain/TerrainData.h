@@ -9,6 +9,8 @@
 
 #include <set>
 
+namespace Nuvak {
+
 /// What "OnTerrainChanged" says.
 enum TerrainChangedFlags { kTerrainRebuilt = 8, kTerrainWillBeDestroyed = 256 };
 
@@ -23,7 +25,7 @@ public:
     Heightmap& GetHeightmap() { return m_Heightmap; }
 
     /// It hears "OnTerrainChanged" for as long as it lives.
-    void AddUser(const Nuvak::GameObject& user) { m_Users.insert(user.GetInstanceID()); }
+    void AddUser(const GameObject& user) { m_Users.insert(user.GetInstanceID()); }
     void NotifyUsers(TerrainChangedFlags flags);
 
     void AwakeOnLoadingThread() override;
@@ -36,3 +38,5 @@ private:
     Heightmap m_Heightmap;
     std::set<int> m_Users;
 };
+
+} // namespace Nuvak

@@ -2,9 +2,13 @@
 
 #include "Runtime/BaseClasses/GameObject.h"
 
+namespace Nuvak {
+
 /// Marks the prefab of a tree.
-class Tree : public Nuvak::Component {
-    DECLARE_CLASS(Tree, Nuvak::Component)
+class Tree : public Component {
+    DECLARE_CLASS(Tree, Component)
 public:
     int GetSupportedMessages() override { return kWantsWillRenderObject; }
 };
+
+} // namespace Nuvak

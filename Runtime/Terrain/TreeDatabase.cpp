@@ -4,8 +4,7 @@
 #include "Runtime/Meshes/Renderer.h"
 #include "Runtime/Utilities/LogReporter.h"
 
-using Nuvak::GameObject;
-using Nuvak::Material;
+namespace Nuvak {
 
 namespace {
 
@@ -65,3 +64,5 @@ void TreeDatabase::RefreshPrototypes() {
     m_Records.clear();
     for (const TreePrototype& prototype : m_TreePrototypes) InitPrototype(m_Records.emplace_back(), prototype);
 }
+
+} // namespace Nuvak

@@ -6,8 +6,10 @@
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Terrain/OwnedObject.h"
 
+namespace Nuvak {
+
 struct TreePrototype {
-    PPtr<Nuvak::GameObject> prefab;
+    PPtr<GameObject> prefab;
     float bendFactor = 1;
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
@@ -35,12 +37,12 @@ struct TreeInstance {
 struct TreeMaterial {
     ColorRGBAf color = ColorRGBAf::kWhite;
     float inverseAlphaCutoff = 1;
-    OwnedObject<Nuvak::Material> plain, billboard;
+    OwnedObject<Material> plain, billboard;
 };
 
 /// What a prototype's prefab gives. One that lacks something gives what comes before that.
 struct TreeRecord {
-    PPtr<Nuvak::GameObject> prefab;
+    PPtr<GameObject> prefab;
     PPtr<Mesh> mesh;
     std::vector<TreeMaterial> materials;
     AABB bounds;
@@ -68,3 +70,5 @@ private:
     std::vector<TreeInstance> m_TreeInstances;
     std::vector<TreeRecord> m_Records;
 };
+
+} // namespace Nuvak

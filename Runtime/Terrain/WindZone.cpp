@@ -2,6 +2,8 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+namespace Nuvak {
+
 List<WindZone>& WindZone::GetWindZones() {
     static List<WindZone> zones;
     return zones;
@@ -18,3 +20,5 @@ template <class TransferFunction> void WindZone::Transfer(TransferFunction& tran
 }
 
 IMPLEMENT_CLASS(WindZone)
+
+} // namespace Nuvak

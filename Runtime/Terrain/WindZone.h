@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Utilities/IntrusiveList.h"
 
+namespace Nuvak {
+
 /// Describes wind, for whoever bends trees and grass in it.
 class WindZone : public Behaviour {
     DECLARE_CLASS(WindZone, Behaviour)
@@ -23,3 +25,5 @@ private:
 
     ListNode<WindZone> m_ZoneNode{*this};
 };
+
+} // namespace Nuvak

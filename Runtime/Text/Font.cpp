@@ -7,6 +7,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 void Font::SetCharacters(std::vector<CharacterInfo> characters, KerningValues kerning, int fontSize,
                          float lineSpacing) {
     ResetToDefaults();
@@ -18,7 +20,7 @@ void Font::SetCharacters(std::vector<CharacterInfo> characters, KerningValues ke
 }
 
 Checked<Texture> Font::GetTexture() const { return m_Texture; }
-Checked<Nuvak::Material> Font::GetDefaultMaterial() const { return m_DefaultMaterial; }
+Checked<Material> Font::GetDefaultMaterial() const { return m_DefaultMaterial; }
 
 int Font::GetCharacterIndex(uint16_t character) const {
     int64_t code = character;
@@ -172,3 +174,5 @@ template <class TransferFunction> void Font::Transfer(TransferFunction& transfer
 }
 
 IMPLEMENT_CLASS(Font)
+
+} // namespace Nuvak

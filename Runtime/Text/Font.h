@@ -11,10 +11,10 @@
 #include <array>
 #include <map>
 
-class Texture;
 namespace Nuvak {
+
+class Texture;
 class Material;
-}
 
 struct CharacterInfo {
     static constexpr uint32_t kNoIndex = UINT32_MAX;
@@ -38,7 +38,7 @@ public:
 
     bool IsGridFont() const { return m_GridFont; }
     Checked<Texture> GetTexture() const;
-    Checked<Nuvak::Material> GetDefaultMaterial() const;
+    Checked<Material> GetDefaultMaterial() const;
 
     // A size of 0 is the font's own, a style of 0 the plain one. Others are reported, and give the same. A character
     // that the font lacks has no size and no width.
@@ -72,7 +72,7 @@ private:
     float m_LineSpacing = 0.1f;
     std::vector<std::pair<int, float>> m_PerCharacterKerning; // the widths in a grid font, by code
     ConvertCase m_ConvertCase = kKeepCase;
-    PPtr<Nuvak::Material> m_DefaultMaterial;
+    PPtr<Material> m_DefaultMaterial;
     std::vector<CharacterInfo> m_CharacterRects;
     PPtr<Texture> m_Texture;
     KerningValues m_KerningValues;
@@ -90,3 +90,5 @@ private:
     std::array<CharacterInfo, 256> m_CharacterTable;
     std::map<uint32_t, CharacterInfo> m_ExtraCharacters;
 };
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Meshes/MeshRenderer.h"
 
+namespace Nuvak {
+
 Checked<Font> TextMesh::GetFont() const {
     TextMeshBuilder builder;
     builder.SetFont(m_Font);
@@ -70,3 +72,5 @@ template <class TransferFunction> void TextMesh::Transfer(TransferFunction& tran
 }
 
 IMPLEMENT_CLASS(TextMesh)
+
+} // namespace Nuvak

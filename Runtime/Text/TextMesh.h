@@ -5,9 +5,11 @@
 #include "Runtime/Text/Font.h"
 #include "Runtime/Text/TextMeshBuilder.h"
 
+namespace Nuvak {
+
 /// A text that stands in the scene, drawn by the MeshRenderer beside it. It is laid out when it or any font awakes.
-class TextMesh : public Nuvak::Component {
-    DECLARE_CLASS(TextMesh, Nuvak::Component)
+class TextMesh : public Component {
+    DECLARE_CLASS(TextMesh, Component)
 public:
     /// The built-in one when it names none.
     Checked<Font> GetFont() const;
@@ -33,3 +35,5 @@ private:
 
     Mesh m_Mesh; // has no instance ID: nobody else can find it
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 Font* TextMeshBuilder::GetFont() const { return m_Font ? m_Font : GetBuiltinResource<Font>("Arial.ttf"); }
 
 void TextMeshBuilder::SetText(std::string_view text) {
@@ -109,3 +111,5 @@ TextMeshBuilder::Filled TextMeshBuilder::FillMesh(std::span<TextVertex> vertices
     }
     return filled;
 }
+
+} // namespace Nuvak

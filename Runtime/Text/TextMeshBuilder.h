@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 class Font;
 
 /// Where a line stands among longer ones.
@@ -84,3 +86,5 @@ private:
     std::vector<uint16_t> m_Text;
     Font* m_Font = nullptr;
 };
+
+} // namespace Nuvak

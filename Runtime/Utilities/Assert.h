@@ -4,7 +4,11 @@
 
 #include <cassert>
 
+namespace Nuvak {
+
 /// A program that has recorded no main thread, such as a tool, has only one.
 bool MayBeMainThread();
 
 inline void AssertMainThread() { assert(MayBeMainThread()); }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 namespace {
 
 struct Search {
@@ -50,3 +52,5 @@ std::optional<SourceLine> CallStack::FindLine(bool (*isWanted)(std::string_view 
             backtrace_pcinfo(tables, reinterpret_cast<uintptr_t>(address) - 1, VisitLine, IgnoreError, &search);
     return search.found;
 }
+
+} // namespace Nuvak

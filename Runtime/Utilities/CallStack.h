@@ -4,6 +4,8 @@
 #include <optional>
 #include <string_view>
 
+namespace Nuvak {
+
 struct SourceLine {
     std::string_view file; ///< below the source folder
     int line = -1;
@@ -21,3 +23,5 @@ public:
 private:
     std::array<void*, 16> m_ReturnAddresses = {};
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <unistd.h>
 
+namespace Nuvak {
+
 void ConsoleTrace(const char* format, ...) {
     std::FILE* stream = GetConsoleOutputStream();
     if (!stream || isatty(fileno(stream))) return;
@@ -15,3 +17,5 @@ void ConsoleTrace(const char* format, ...) {
     va_end(arguments);
     std::fflush(stream);
 }
+
+} // namespace Nuvak

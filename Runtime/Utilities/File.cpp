@@ -14,6 +14,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+namespace Nuvak {
+
 bool File::Open(const std::string& path, FileMode mode, bool silent) {
     Close();
     m_Path = path;
@@ -179,3 +181,5 @@ bool RemovePath(const std::string& path) {
     std::error_code error;
     return std::filesystem::remove_all(MakeAbsolutePath(path), error) > 0 && !error;
 }
+
+} // namespace Nuvak

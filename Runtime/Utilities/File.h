@@ -10,6 +10,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 enum class FileMode {
     Read,
     Write,     // empties the file, or makes it
@@ -90,3 +92,5 @@ bool IsIgnoredFileName(std::string_view name);
 /// Removes a file, or a folder with all it holds. Links are removed, not followed. False when something is left, or
 /// nothing was there.
 bool RemovePath(const std::string& path);
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 /// `kEmptyKey` is no valid key, and never found. Adding or erasing moves entries: keep no pointers to values meanwhile.
 template <class Key, class Value, Key kEmptyKey = Key(-1)> class FlatMap {
 public:
@@ -94,3 +96,5 @@ private:
     std::vector<std::pair<Key, Value>> m_Buckets;
     size_t m_Size = 0;
 };
+
+} // namespace Nuvak

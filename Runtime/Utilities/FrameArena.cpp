@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstdint>
 
+namespace Nuvak {
+
 void TempBlockArena::Reset() {
     if (m_Blocks.size() > 1) m_Blocks.resize(1);
     m_Used = 0;
@@ -32,3 +34,5 @@ TempBlockArena& GetFrameArena() {
     static TempBlockArena arena(128 * 1024);
     return arena;
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <memory_resource>
 #include <vector>
 
+namespace Nuvak {
+
 /// Hands out memory from the last of a few large blocks and never takes single pieces back.
 class TempBlockArena : public std::pmr::memory_resource {
 public:
@@ -34,3 +36,5 @@ private:
 
 /// The main thread's arena, reset at the end of every frame.
 TempBlockArena& GetFrameArena();
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <random>
 
+namespace Nuvak {
+
 GUID CreateGUID() {
     std::random_device randomBits;
     GUID guid;
@@ -18,3 +20,5 @@ std::string FormatGUIDHex(const GUID& guid) {
         for (int shift = 0; shift < 32; shift += 4) text += "0123456789abcdef"[word >> shift & 0xF];
     return text;
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+namespace Nuvak {
+
 /// A 128-bit identifier.
 struct GUID {
     uint32_t words[4] = {};
@@ -23,3 +25,5 @@ GUID CreateGUID();
 
 /// 32 hexadecimal digits, eight for each word, its lowest digit first.
 std::string FormatGUIDHex(const GUID& guid);
+
+} // namespace Nuvak

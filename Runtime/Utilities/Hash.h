@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+namespace Nuvak {
+
 /// Robert Jenkins' hash of a 32-bit integer: every bit of the key moves about half of the bits of the result.
 constexpr uint32_t HashInt32(uint32_t key) {
     key = (key + 0x7ed55d16) + (key << 12);
@@ -12,3 +14,5 @@ constexpr uint32_t HashInt32(uint32_t key) {
     key = (key ^ 0xb55a4f09) ^ (key >> 16);
     return key;
 }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <cstddef>
 
+namespace Nuvak {
+
 /// One end of a link: a node of an object, or the head of a list.
 class ListLink {
 public:
@@ -105,3 +107,5 @@ private:
 
     ListLink m_Head;
 };
+
+} // namespace Nuvak

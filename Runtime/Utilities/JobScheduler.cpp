@@ -2,6 +2,8 @@
 
 #include "Runtime/Utilities/LogReporter.h"
 
+namespace Nuvak {
+
 JobScheduler::~JobScheduler() {
     for (size_t i = 0; i < m_Workers.size(); ++i) m_Queue.Push({});
     for (Thread& worker : m_Workers) worker.Join();
@@ -61,3 +63,5 @@ void JobScheduler::WaitForGroup(int index) {
     m_GroupFinished.wait(lock, [&] { return group->unfinishedJobs == 0; });
     group->isFree = true;
 }
+
+} // namespace Nuvak

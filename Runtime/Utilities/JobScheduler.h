@@ -11,6 +11,8 @@
 #include <array>
 #include <deque>
 
+namespace Nuvak {
+
 /// One thread submits and waits.
 class JobScheduler {
 public:
@@ -51,3 +53,5 @@ private:
     std::mutex m_Mutex;
     std::condition_variable m_GroupFinished;
 };
+
+} // namespace Nuvak

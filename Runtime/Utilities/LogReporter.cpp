@@ -8,6 +8,8 @@
 #include <memory>
 #include <mutex>
 
+namespace Nuvak {
+
 namespace {
 
 struct InstalledCallback {
@@ -105,3 +107,5 @@ void ConsolePrintf(const char* format, ...) {
     va_end(arguments);
     std::fflush(stream);
 }
+
+} // namespace Nuvak

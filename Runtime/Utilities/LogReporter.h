@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// What kind of message a report is. The values are bit sets: see LogTypeFromMode.
 enum LogMode : uint32_t {
     kLogError = 0x1,
@@ -58,3 +60,5 @@ std::FILE* GetConsoleOutputStream();
 
 /// Console text without the decoration of a report.
 [[gnu::format(printf, 1, 2)]] void ConsolePrintf(const char* format, ...);
+
+} // namespace Nuvak

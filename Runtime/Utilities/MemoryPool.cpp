@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 // Every block must start where any type may.
 static size_t RoundedBlockSize(size_t size) {
     constexpr size_t kAlignment = alignof(std::max_align_t);
@@ -21,3 +23,5 @@ void MemoryPool::AllocateBubble() {
     // From the end, so that blocks are handed out in the order of their addresses.
     for (size_t i = m_BlocksPerBubble; i-- > 0;) Deallocate(bubble + i * m_BlockSize);
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <memory>
 #include <vector>
 
+namespace Nuvak {
+
 /// Blocks of one size, cut from larger pieces of memory: the last one freed is the first one used again. Takes no lock.
 class MemoryPool {
 public:
@@ -37,3 +39,5 @@ private:
     std::vector<std::unique_ptr<std::byte[]>> m_Bubbles;
     std::vector<void*> m_FreeBlocks; // not linked through themselves: most have long left the cache
 };
+
+} // namespace Nuvak

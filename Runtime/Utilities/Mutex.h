@@ -2,6 +2,8 @@
 
 #include <mutex>
 
+namespace Nuvak {
+
 /// A recursive mutex that can also be asked whether another thread holds it.
 class Mutex : public std::recursive_mutex {
 public:
@@ -12,3 +14,5 @@ public:
         return false;
     }
 };
+
+} // namespace Nuvak

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 static std::string& CurrentDirectory() {
     static std::string path;
     return path;
@@ -53,3 +55,5 @@ std::string GetParentPath(std::string_view path) {
 }
 
 void ConvertBackslashesToSlashes(std::string& path) { std::ranges::replace(path, '\\', '/'); }
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// What relative paths start from. Set once during start-up, before there are other threads.
 void SetCurrentDirectory(std::string path);
 const std::string& GetCurrentDirectory();
@@ -25,3 +27,5 @@ std::string GetFileNamePart(std::string_view path);
 std::string GetParentPath(std::string_view path);
 
 void ConvertBackslashesToSlashes(std::string& path);
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace Nuvak {
+
 /// A vector of plain values whose first few lie within it. While they fit, it costs no allocation, and reading it no
 /// further cache line.
 template <class T, size_t kInlineCount> class SmallVector {
@@ -51,3 +53,5 @@ private:
     uint32_t m_Capacity = kInlineCount;
     T m_Inline[kInlineCount];
 };
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+namespace Nuvak {
+
 std::string VFormatString(const char* format, va_list arguments) {
     char buffer[10240];
     const int length = std::vsnprintf(buffer, sizeof(buffer), format, arguments);
@@ -105,3 +107,5 @@ bool UTF8ToUTF16String(std::string_view text, std::vector<uint16_t>& units) {
     }
     return true;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+
 /// Formats as printf does, up to 10239 characters; what is longer is cut.
 [[gnu::format(printf, 1, 2)]] std::string FormatString(const char* format, ...);
 [[gnu::format(printf, 1, 0)]] std::string VFormatString(const char* format, va_list arguments);
@@ -31,3 +33,5 @@ uint32_t VersionStringToNumber(std::string_view version);
 
 /// False, with no units, when `text` isn't well-formed UTF-8. A character that the end of the text cuts off is dropped.
 bool UTF8ToUTF16String(std::string_view text, std::vector<uint16_t>& units);
+
+} // namespace Nuvak

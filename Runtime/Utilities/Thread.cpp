@@ -6,6 +6,8 @@
 
 #include <thread>
 
+namespace Nuvak {
+
 static std::atomic<std::thread::id> mainThread;
 
 void RecordMainThread() { mainThread = std::this_thread::get_id(); }
@@ -53,3 +55,5 @@ void Thread::Join(bool requestQuit) {
     if (const int result = pthread_join(m_Handle, nullptr); result != 0)
         ReportMessage(FormatString("Error joining threads: %d", result));
 }
+
+} // namespace Nuvak

@@ -6,6 +6,8 @@
 
 #include <pthread.h>
 
+namespace Nuvak {
+
 /// The main thread is the one that recorded itself at start-up. Before that, no thread is.
 void RecordMainThread();
 bool CurrentThreadIsMainThread();
@@ -40,3 +42,5 @@ private:
     std::atomic<bool> m_IsRunning = false;
     std::atomic<bool> m_IsQuitRequested = false;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <optional>
 #include <vector>
 
+namespace Nuvak {
+
 template <class T> class ThreadSafeQueue {
 public:
     /// Without a capacity it grows as needed, and is never full.
@@ -70,3 +72,5 @@ private:
     size_t m_First = 0, m_Count = 0;
     const bool m_Grows;
 };
+
+} // namespace Nuvak

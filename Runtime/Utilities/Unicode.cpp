@@ -1,5 +1,7 @@
 #include "Runtime/Utilities/Unicode.h"
 
+namespace Nuvak {
+
 static constexpr char32_t kReplacement = 0xFFFD;
 
 static bool IsCharacter(char32_t number) { return number <= 0x10FFFF && (number < 0xD800 || number > 0xDFFF); }
@@ -41,3 +43,5 @@ void EncodeUTF8(std::u32string_view characters, std::string& text) {
         for (int i = following - 1; i >= 0; --i) text += static_cast<char>(0x80 | (character >> 6 * i & 0x3F));
     }
 }
+
+} // namespace Nuvak

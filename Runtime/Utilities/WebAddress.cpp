@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 bool IsWebAddress(std::string_view url) {
     const std::string lowerCase = ToLowerCopy(std::string(url));
     return (lowerCase.starts_with("http://") || lowerCase.starts_with("https://")) &&
@@ -38,3 +40,5 @@ std::string RemoveCredentials(std::string url) {
 }
 
 std::string GetFileNameOfAddress(std::string_view url) { return GetFileNamePart(url.substr(0, url.find('?'))); }
+
+} // namespace Nuvak

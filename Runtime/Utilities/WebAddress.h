@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// Whether it begins with "http://" or "https://", and has neither blanks nor control characters.
 bool IsWebAddress(std::string_view url);
 /// A text as one name of a path, or one value of a query: all but letters, digits and "-._~" become "%XX".
@@ -15,3 +17,5 @@ std::string ToFileAddress(std::string_view path);
 std::string RemoveCredentials(std::string url);
 /// What follows the last '/', up to a query.
 std::string GetFileNameOfAddress(std::string_view url);
+
+} // namespace Nuvak

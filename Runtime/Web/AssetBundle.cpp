@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 AssetBundle::~AssetBundle() {
     if (PersistentManager* files = GetPersistentManager())
         for (const std::string& name : m_OpenFiles) files->CloseFile(name);
@@ -86,3 +88,5 @@ void AssetBundleCreateRequest::Open(std::span<const UnpackedFile> files) {
 Checked<AssetBundle> AssetBundleCreateRequest::GetAssetBundle() const {
     return DynamicCast<AssetBundle>(Object::LookUpInstanceID(m_BundleID));
 }
+
+} // namespace Nuvak

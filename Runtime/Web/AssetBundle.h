@@ -6,6 +6,8 @@
 
 #include <map>
 
+namespace Nuvak {
+
 struct AssetInfo {
     // Its stretch of the preload table. Only stored.
     int32_t preloadIndex = 0;
@@ -71,3 +73,5 @@ private:
     int m_BundleID = 0;
     size_t m_SeenFiles = 0;
 };
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr size_t kPropertiesSize = 5, kLZMAHeaderSize = 13;
@@ -230,3 +232,5 @@ void CompressedFileStreamDiskCache::End(const std::vector<PackedFile>& directory
     m_Files = std::move(*files);
     m_Place.folder->AddEntry(entry);
 }
+
+} // namespace Nuvak

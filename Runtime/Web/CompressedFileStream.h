@@ -16,6 +16,8 @@
 #include <stdexcept>
 #include <vector>
 
+namespace Nuvak {
+
 struct CompressedFileHeader {
     static constexpr std::string_view kMagic = {"NuvakWeb\0", 9};
     static constexpr size_t kLargestSize = 128 << 10;
@@ -119,3 +121,5 @@ private:
     File m_Lock; // tells other players that the folder's writer lives
     File m_File;
 };
+
+} // namespace Nuvak

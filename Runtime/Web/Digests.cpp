@@ -6,6 +6,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 static std::string DigestToHex(const EVP_MD* kind, std::string_view bytes) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned size = 0;
@@ -17,3 +19,5 @@ static std::string DigestToHex(const EVP_MD* kind, std::string_view bytes) {
 
 std::string MD5HexString(std::string_view bytes) { return DigestToHex(EVP_md5(), bytes); }
 std::string SHA1HexString(std::string_view bytes) { return DigestToHex(EVP_sha1(), bytes); }
+
+} // namespace Nuvak

@@ -4,5 +4,9 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 std::string MD5HexString(std::string_view bytes);
 std::string SHA1HexString(std::string_view bytes);
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/WebAddress.h"
 
+namespace Nuvak {
+
 static constexpr const char* kTooLarge = "The answer is larger than the request allows";
 
 Download::Download(const std::string& url, size_t largestSize, std::optional<CachePlace> cachePlace)
@@ -134,3 +136,5 @@ void Download::Fail(std::string error) {
     if (m_State.error.empty()) m_State.error = std::move(error);
     m_State.isFinished = true;
 }
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <optional>
 
+namespace Nuvak {
+
 class Download final : public HttpReceiver {
 public:
     struct State {
@@ -67,3 +69,5 @@ private:
     std::unique_ptr<NuvakWebStream> m_Stream; // when the answer is a packed file
     std::vector<UnpackedFile> m_CachedFiles;
 };
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 
 #include <unistd.h>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int64_t kExpirationDelay = 150 * 24 * 60 * 60;
@@ -189,3 +191,5 @@ DownloadCache& GetDownloadCache() {
     assert(s_Cache);
     return *s_Cache;
 }
+
+} // namespace Nuvak

@@ -16,6 +16,8 @@
 #include <optional>
 #include <vector>
 
+namespace Nuvak {
+
 /// A folder of entries. Any thread may use it.
 class DownloadCacheFolder {
 public:
@@ -87,3 +89,5 @@ private:
 
 /// While a player runs.
 DownloadCache& GetDownloadCache();
+
+} // namespace Nuvak

@@ -1,5 +1,7 @@
 #include "Runtime/Web/NuvakWebStream.h"
 
+namespace Nuvak {
+
 static size_t GetSizeBeforeStart(const CompressedFileHeader& header) {
     return header.entries.empty() ? SIZE_MAX : header.entries[std::max(header.entriesBeforeStart, 1u) - 1].end;
 }
@@ -87,3 +89,5 @@ std::vector<UnpackedFile> NuvakWebStream::GetFiles() const {
     const std::scoped_lock lock(m_Mutex);
     return m_Files;
 }
+
+} // namespace Nuvak

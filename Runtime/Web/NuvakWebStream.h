@@ -8,6 +8,8 @@
 #include <mutex>
 #include <optional>
 
+namespace Nuvak {
+
 inline constexpr const char* kWWWOutOfMemory = "WWW: out of memory";
 
 class NuvakWebStream {
@@ -45,3 +47,5 @@ private:
     std::vector<UnpackedFile> m_Files;
     Thread m_Thread;
 };
+
+} // namespace Nuvak

@@ -11,6 +11,8 @@
 
 #include <limits>
 
+namespace Nuvak {
+
 WWW::WWW(const std::string& url, WWWLimits limits) : WWW(url, {}, {}, limits) {}
 
 WWW::WWW(const std::string& url, const WWWPostForm& form, WWWLimits limits)
@@ -89,3 +91,5 @@ Checked<AssetBundle> WWW::GetAssetBundle() const {
 void WaitFor(RunningCoroutine& coroutine, const WWW& request) {
     coroutine.ContinueWhen([request] { return request.IsDone(); });
 }
+
+} // namespace Nuvak

@@ -16,6 +16,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 class AssetBundle;
 class Download;
 class RunningCoroutine;
@@ -80,3 +82,5 @@ private:
 
 /// The next step comes when the request is done, and not in this frame.
 void WaitFor(RunningCoroutine& coroutine, const WWW& request);
+
+} // namespace Nuvak

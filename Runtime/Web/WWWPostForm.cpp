@@ -3,6 +3,8 @@
 #include "Runtime/Utilities/Guid.h"
 #include "Runtime/Utilities/Text.h"
 
+namespace Nuvak {
+
 WWWPostForm::WWWPostForm() : m_Boundary(FormatGUIDHex(CreateGUID())) {}
 
 void WWWPostForm::AddTextField(std::string_view name, std::string_view text) {
@@ -18,3 +20,5 @@ void WWWPostForm::AddField(std::string_view name, std::string_view furtherHeader
             letter == '"' || letter == '\r' || letter == '\n' ? FormatString("%%%02X", letter) : std::string{letter};
     m_Fields.append("\"\r\n").append(furtherHeaders).append("\r\n").append(content).append("\r\n");
 }
+
+} // namespace Nuvak

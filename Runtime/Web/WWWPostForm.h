@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+namespace Nuvak {
+
 /// Named fields to be posted, in the order of adding, as "multipart/form-data".
 class WWWPostForm {
 public:
@@ -20,3 +22,5 @@ private:
     std::string m_Boundary; // random, so that no content holds it
     std::string m_Fields;
 };
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+using namespace Nuvak;
+
 TEST(ContentNames, ADeclaredNameIsListedForTheCheckWithItsPlace) {
     const std::vector<ContentName> names = GetContentNames();
     const auto found = std::ranges::find(names, GameTexts::kMainCameraTag.text, &ContentName::text);

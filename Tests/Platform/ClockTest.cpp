@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 TEST(Clock, RunsByItselfUnlessDriven) {
     const double start = MonotonicSeconds();
     SleepSeconds(0.002);

@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <unistd.h>
 
+using namespace Nuvak;
+
 TEST(Folders, FollowTheEnvironmentAndAreMadeOnDemand) {
     const std::string home = testing::TempDir() + "home" + std::to_string(getpid());
     setenv("HOME", home.c_str(), true);

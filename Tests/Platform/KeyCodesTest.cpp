@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 TEST(KeyCodes, NamesAndCodesLeadToEachOther) {
     const struct {
         int code;

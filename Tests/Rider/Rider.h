@@ -9,6 +9,8 @@
 #include <functional>
 #include <random>
 
+using namespace Nuvak;
+
 struct BikeState {
     int frame = 0;     ///< of the ride
     float seconds = 0; ///< on its clock

@@ -29,7 +29,6 @@
 #include <fstream>
 #include <map>
 
-using Nuvak::GameObject;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -77,8 +76,8 @@ struct PipelinePart {
 };
 
 /// A component.
-class Pipeline : public Nuvak::Component {
-    DECLARE_CLASS(Pipeline, Nuvak::Component)
+class Pipeline : public Component {
+    DECLARE_CLASS(Pipeline, Component)
 public:
     bool m_IsOpen = true;
     int16_t m_Depth = -3;
@@ -88,7 +87,7 @@ public:
     ColorRGBA32 m_Tint{255, 0, 0, 255};
     ColorRGBAf m_Glow;
     PPtr<Transform> m_End;
-    std::vector<PPtr<Nuvak::Component>> m_Neighbours;
+    std::vector<PPtr<Component>> m_Neighbours;
     PPtr<CGProgram> m_Archive;
     PPtr<GameObject> m_Model;
 };

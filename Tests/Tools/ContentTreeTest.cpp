@@ -4,6 +4,8 @@
 
 #include <random>
 
+using namespace Nuvak;
+
 TEST(ContentTree, PathsLeadFromAnyPlaceToAnyObjectWhateverTheNames) {
     const ClassLayout gameObject = {.name = "GameObject", .classID = 1, .kinds = {"GameObject", "Object"}};
     const ClassLayout collider = {.name = "BoxCollider", .classID = 65, .kinds = {"BoxCollider", "Collider", "Object"}};

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace Nuvak;
+
 using testing::HasSubstr;
 
 TEST(FieldList, ShowsDefaultsAndWhatElseAFieldMayHold) {

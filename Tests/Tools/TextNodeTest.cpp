@@ -6,6 +6,8 @@
 
 #include <random>
 
+using namespace Nuvak;
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 

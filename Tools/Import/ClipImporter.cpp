@@ -29,6 +29,8 @@
 #include <algorithm>
 #include <map>
 
+namespace Nuvak {
+
 namespace {
 
 enum class Between { Smooth, Linear, Steps };
@@ -141,11 +143,11 @@ AnimationCurveOf<Quaternionf> ToRotations(const AnimationCurveOf<Vector3f>& angl
 
 /// Tries it on a component made for the purpose.
 bool CanAnimate(const ComponentType& type, const std::string& attribute) {
-    const bool isMaterial = type.classID == Nuvak::Material::kClassID;
+    const bool isMaterial = type.classID == Material::kClassID;
     Object* object = Object::CreateObjectOfClass(isMaterial ? MeshRenderer::kClassID : type.classID);
     if (type.scriptClass && type.scriptClass->create)
         static_cast<MonoBehaviour*>(object)->AssignScript(*type.scriptClass);
-    auto* component = DynamicCast<Nuvak::Component>(object);
+    auto* component = DynamicCast<Component>(object);
     // A class without objects of its own can't be asked.
     const bool canAnimate = !object || (component && ResolveBinding(type.classID, *component, attribute));
     Object::DeleteObject(object);
@@ -239,7 +241,7 @@ private:
         const size_t dot = name.find('.');
         const std::string className = name.substr(0, dot);
         const ComponentType type =
-            className == "Material" ? ComponentType{Nuvak::Material::kClassID} : FindComponentType(className);
+            className == "Material" ? ComponentType{Material::kClassID} : FindComponentType(className);
         if (dot == name.npos || type.classID < 0)
             field.Fail("Expected rotation, position, scale or a class and its field, found '" + name + "'.");
 
@@ -286,3 +288,5 @@ std::vector<Object*> ImportClip(const ImportedFile& file) try {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }
+
+} // namespace Nuvak

@@ -15,6 +15,8 @@
 #include <bit>
 #include <memory>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kDefaultSize = 22, kMaxSize = 256;
@@ -179,3 +181,5 @@ std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
     FcPatternGetInteger(font.get(), FC_INDEX, 0, &index);
     return BakeFont(file, bytes, index);
 }
+
+} // namespace Nuvak

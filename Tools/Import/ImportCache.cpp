@@ -16,6 +16,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+namespace Nuvak {
+
 template <class TransferFunction> void StoredImport::Object::Transfer(TransferFunction& transfer) {
     transfer.Transfer(classID, "classID");
     transfer.Transfer(instanceID, "instanceID");
@@ -140,3 +142,5 @@ void ImportCache::Fill(const ContentFiles& content) const {
         Import(missing[index], content.assets.at(missing[index]), errors);
     });
 }
+
+} // namespace Nuvak

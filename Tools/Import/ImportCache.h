@@ -5,6 +5,8 @@
 
 #include "Tools/ContentFiles.h"
 
+namespace Nuvak {
+
 /// What an importer made of a file, as bytes.
 struct StoredImport {
     struct Object {
@@ -37,3 +39,5 @@ private:
 
     std::string m_Folder;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 std::vector<Object*> ImportClip(const ImportedFile& file);
 std::vector<Object*> ImportFont(const ImportedFile& file);
 std::vector<Object*> ImportJPEG(const ImportedFile& file);
@@ -88,3 +90,5 @@ ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentE
     errors.Add(path, error.line, error.what());
     return {};
 }
+
+} // namespace Nuvak

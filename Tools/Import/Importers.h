@@ -6,6 +6,8 @@
 
 #include <stdexcept>
 
+namespace Nuvak {
+
 class Object;
 
 /// Why a file can't be imported.
@@ -52,3 +54,5 @@ const Importer* FindImporter(const std::string& path);
 
 /// No objects, and the reason in `errors`, for a file with mistakes or of a kind that nothing reads.
 ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors, int scale = 1);
+
+} // namespace Nuvak

@@ -59,6 +59,8 @@
 #include <map>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kMaxNesting = 32, kMaxRepeats = 1000, kMaxSeed = 1'000'000;
@@ -239,3 +241,5 @@ std::vector<Object*> ImportModel(const ImportedFile& file) try {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }
+
+} // namespace Nuvak

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 Facets TransformFacets(Facets facets, const Matrix4x4f& matrix) {
     const bool mirrors = Dot(Cross(matrix.GetColumn(0), matrix.GetColumn(1)), matrix.GetColumn(2)) < 0;
     for (Facet& facet : facets) {
@@ -151,3 +153,5 @@ std::span<const ModelShape> GetModelShapes() {
     };
     return shapes;
 }
+
+} // namespace Nuvak

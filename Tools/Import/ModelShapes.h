@@ -5,6 +5,8 @@
 #include "Tools/Import/PolygonMesh.h"
 #include "Tools/Import/RecipeValues.h"
 
+namespace Nuvak {
+
 /// A polygon of a model. What a part leaves open, the parts around it may fill in.
 struct Facet {
     Polygon points;
@@ -26,3 +28,5 @@ struct ModelShape {
 };
 
 std::span<const ModelShape> GetModelShapes();
+
+} // namespace Nuvak

@@ -18,6 +18,8 @@
 #include <numeric>
 #include <sstream>
 
+namespace Nuvak {
+
 namespace {
 
 class OBJReader {
@@ -143,3 +145,5 @@ private:
 } // namespace
 
 std::vector<Object*> ImportOBJ(const ImportedFile& file) { return {OBJReader().Read(file.bytes).MakeMesh()}; }
+
+} // namespace Nuvak

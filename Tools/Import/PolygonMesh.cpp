@@ -8,6 +8,8 @@
 #include <map>
 #include <numeric>
 
+namespace Nuvak {
+
 Vector3f GetAreaVector(std::span<const Vector3f> polygon) {
     Vector3f area;
     for (size_t i = 2; i < polygon.size(); ++i) area += Cross(polygon[i - 1] - polygon[0], polygon[i] - polygon[0]);
@@ -127,3 +129,5 @@ private:
 } // namespace
 
 Mesh* PolygonMesh::MakeMesh() const { return MeshBuilder(*this).Build(); }
+
+} // namespace Nuvak

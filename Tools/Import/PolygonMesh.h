@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+
 class Mesh;
 
 /// Points in order, clockwise as seen from the front. It may be concave.
@@ -43,3 +45,5 @@ struct PolygonMesh {
     /// It has colours and texture coordinates when any corner does. Throws ImportError when it would be too large.
     Mesh* MakeMesh() const;
 };
+
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <charconv>
 
+namespace Nuvak {
+
 RecipeValue::RecipeValue(const TextNode& text, const Names& names) : m_Text(&text), m_Names(&names) {
     for (size_t steps = 0; m_Text->kind == TextNode::Kind::Scalar; ++steps) {
         const auto named = std::ranges::find(names, m_Text->scalar, &TextNode::key);
@@ -125,3 +127,5 @@ TextNode ReadLikedFile(const RecipeValue& like, const std::string& extension, co
     }
     like.Fail("There is no " + extension + " '" + name.scalar + "'.");
 }
+
+} // namespace Nuvak

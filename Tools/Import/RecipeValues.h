@@ -8,6 +8,8 @@
 
 #include <span>
 
+namespace Nuvak {
+
 struct RecipeMistake {
     TextNode place;
     std::string message;
@@ -60,3 +62,5 @@ private:
 
 /// The text of the file that `like: Models/Pine` means, looked for from the folder of the file that says so upwards.
 TextNode ReadLikedFile(const RecipeValue& like, const std::string& extension, const ImportedFile& file);
+
+} // namespace Nuvak

@@ -4,6 +4,8 @@
 
 #include <sstream>
 
+namespace Nuvak {
+
 namespace {
 
 class ScoreReader {
@@ -69,3 +71,5 @@ std::vector<ScoreNote> ReadScore(const RecipeValue& score) {
     }
     return std::move(reader.notes);
 }
+
+} // namespace Nuvak

@@ -9,6 +9,8 @@
 
 #include "Tools/Import/RecipeValues.h"
 
+namespace Nuvak {
+
 struct ScoreNote {
     int key = 0;   ///< in semitones above A4
     int start = 0; ///< in steps
@@ -19,3 +21,5 @@ struct ScoreNote {
 
 /// Of a text, or of a list of them that follow each other.
 std::vector<ScoreNote> ReadScore(const RecipeValue& score);
+
+} // namespace Nuvak

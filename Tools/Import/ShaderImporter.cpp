@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+namespace Nuvak {
+
 /// Checks the text too, so that a mistake shows here and not as a magenta object in the game.
 std::vector<Object*> ImportShader(const ImportedFile& file) {
     Lumora::ParserShader parsed;
@@ -16,3 +18,5 @@ std::vector<Object*> ImportShader(const ImportedFile& file) {
     shader->TextAsset::SetScript(file.bytes); // there is no device here to build the shader for
     return {shader};
 }
+
+} // namespace Nuvak

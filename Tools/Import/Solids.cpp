@@ -7,6 +7,8 @@
 #include <set>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 /// Of a regular polygon in the unit circle, turned so that a square has its sides along the axes.
@@ -186,3 +188,5 @@ Sections SweepPath(std::span<const Vector3f> path, std::span<const float> radii,
     }
     return sections;
 }
+
+} // namespace Nuvak

@@ -3,6 +3,8 @@
 
 #include "Tools/Import/PolygonMesh.h"
 
+namespace Nuvak {
+
 /// The smallest convex solid around the points; nothing when they lie in a line. Meant for a few dozen points.
 std::vector<Polygon> MakeHull(std::span<const Vector3f> points);
 
@@ -32,3 +34,5 @@ Sections ExtrudeOutline(std::span<const Vector2f> outline, float depth, float be
 /// A tube along a path with a radius for each point, mitred at the bends. Across its path it is `wide` times as thick
 /// in the direction that starts nearest to z. Neighbouring points differ.
 Sections SweepPath(std::span<const Vector3f> path, std::span<const float> radii, int sides, float wide, bool isLoop);
+
+} // namespace Nuvak

@@ -8,6 +8,8 @@
 #include "Tools/Import/RecipeValues.h"
 #include "Tools/Import/SoundRecipe.h"
 
+namespace Nuvak {
+
 std::vector<Object*> ImportSoundFile(const ImportedFile& file) try {
     std::vector<uint8_t> bytes(file.bytes.begin(), file.bytes.end());
     Decoder::Open(MakeMemorySoundData(bytes));
@@ -33,3 +35,5 @@ std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) try {
     file.errors.Add(mistake.place, mistake.message);
     return {};
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 #include <map>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kMostNesting = 32, kMostSeed = 1'000'000;
@@ -338,3 +340,5 @@ SynthesizedSound FollowSoundRecipe(const TextNode& recipe, const ImportedFile& f
         .file = &file, .sampleRate = static_cast<float>(sampleRate), .frames = static_cast<size_t>(sampleRate)};
     return Part(recipe, outermost).MakeWholeSound();
 }
+
+} // namespace Nuvak

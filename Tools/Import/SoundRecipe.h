@@ -52,6 +52,8 @@
 #include "Tools/Import/Importers.h"
 #include "Tools/Import/Synthesis.h"
 
+namespace Nuvak {
+
 struct SynthesizedSound {
     Signal samples; ///< those of each frame side by side
     int channels = 1, sampleRate = 0;
@@ -60,3 +62,5 @@ struct SynthesizedSound {
 
 /// Throws RecipeMistake.
 SynthesizedSound FollowSoundRecipe(const TextNode& recipe, const ImportedFile& file);
+
+} // namespace Nuvak

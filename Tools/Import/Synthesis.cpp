@@ -6,6 +6,8 @@
 #include <numeric>
 #include <utility>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr float kHighestFrequency = 0.45f;
@@ -178,3 +180,5 @@ Signal PlayInHall(const Signal& signal, int sampleRate, float seconds, float lev
     }
     return heard;
 }
+
+} // namespace Nuvak

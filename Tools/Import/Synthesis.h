@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+namespace Nuvak {
+
 /// The samples of one channel, or a setting with a value for each of them. Times are in frames here, and frequencies
 /// are shares of the sample rate.
 using Signal = std::vector<float>;
@@ -36,3 +38,5 @@ void FadeOut(Signal& signal, size_t frames);
 void CloseLoop(Signal& signal, size_t overlap);
 /// The signal in a hall whose echoes lose 60 dB in so many seconds. Two channels stand side by side.
 Signal PlayInHall(const Signal& signal, int sampleRate, float seconds, float level, int channels);
+
+} // namespace Nuvak

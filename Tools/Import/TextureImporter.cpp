@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <memory>
 
+namespace Nuvak {
+
 namespace {
 
 constexpr int kLongestLargeForm = 2048; ///< one that covers a whole window would take more than all others together
@@ -137,3 +139,5 @@ std::vector<Object*> ImportSVG(const ImportedFile& file) {
     SpreadColors(image);
     return {MakeTexture(image, file)};
 }
+
+} // namespace Nuvak

@@ -10,6 +10,8 @@
 
 #include <cstdlib>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr int kFigures = 200, kLimbs = 5, kBonesOfLimb = 6, kBones = kLimbs * kBonesOfLimb;

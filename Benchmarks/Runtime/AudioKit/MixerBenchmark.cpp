@@ -11,6 +11,8 @@
 #include <semaphore>
 #include <utility>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr size_t kFramesOfStep = kOutputRate / 30;

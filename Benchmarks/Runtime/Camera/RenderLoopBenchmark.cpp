@@ -63,7 +63,7 @@ private:
 
     void AddLamps() {
         for (int i = 0; i < kLamps; ++i) {
-            Nuvak::GameObject& lamp = CreateGameObjectWithComponents("Lamp", {"Light"});
+            GameObject& lamp = CreateGameObjectWithComponents("Lamp", {"Light"});
             const bool isSpot = i % 5 == 0;
             Transform& transform = *lamp.GetComponent<Transform>();
             transform.SetPosition({m_Random.Range(-45, 45), isSpot ? 25.0f : 4.0f, m_Random.Range(-35, 35)});

@@ -140,7 +140,7 @@ public:
             Script::AddComponent<ContactCounter>(bodies.back());
         }
         for (const Link& link : figure.links) {
-            const auto joint = Script::AddComponent<Nuvak::CharacterJoint>(bodies[link.first]);
+            const auto joint = Script::AddComponent<CharacterJoint>(bodies[link.first]);
             joint->SetAnchor(link.anchor - figure.parts[link.first].position);
             joint->SetLowTwistLimit({.limit = RadiansToDegrees(-0.5f)});
             joint->SetHighTwistLimit({.limit = RadiansToDegrees(0.5f)});
@@ -155,8 +155,8 @@ public:
     void Step() { GetPhysicsManager().FixedStep(); }
 
 private:
-    static Nuvak::GameObject& Add(const Box& box) {
-        Nuvak::GameObject& object = CreateGameObjectWithComponents("Box");
+    static GameObject& Add(const Box& box) {
+        GameObject& object = CreateGameObjectWithComponents("Box");
         Script::GetTransform(object).SetPosition(box.position);
         if (box.isBall)
             Script::AddComponent<SphereCollider>(object)->SetRadius(box.halfExtents.x);

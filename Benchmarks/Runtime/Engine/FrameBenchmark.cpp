@@ -9,6 +9,8 @@
 #include <chrono>
 #include <cstdlib>
 
+using namespace Nuvak;
+
 void BenchmarkFrames() {
     const DataFolder data(R"(
 BuildSettings: {levels: [Levels/Empty]}

@@ -11,6 +11,8 @@
 #include <deque>
 #include <vector>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr int kDraws = 5000, kLooks = 40, kMeshes = 20, kTextures = 12, kIndices = 36, kSide = 64;

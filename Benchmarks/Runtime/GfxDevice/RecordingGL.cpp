@@ -10,6 +10,8 @@
 #include <memory_resource>
 #include <vector>
 
+using namespace Nuvak;
+
 namespace {
 
 class Recorder final : public GLRecorder {

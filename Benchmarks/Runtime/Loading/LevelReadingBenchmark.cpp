@@ -28,7 +28,7 @@ struct BareGameObject {
     uint32_t layer;
     uint16_t tag;
     bool isActive;
-    std::byte rest[sizeof(Nuvak::GameObject) - 72];
+    std::byte rest[sizeof(GameObject) - 72];
 };
 struct BareTransform {
     virtual ~BareTransform() = default;
@@ -40,7 +40,7 @@ struct BareTransform {
     BareTransform* father;
     std::byte rest[sizeof(Transform) - 88];
 };
-static_assert(sizeof(BareGameObject) == sizeof(Nuvak::GameObject) && sizeof(BareTransform) == sizeof(Transform));
+static_assert(sizeof(BareGameObject) == sizeof(GameObject) && sizeof(BareTransform) == sizeof(Transform));
 
 struct BareScene {
     std::vector<BareGameObject*> gameObjects;
@@ -122,7 +122,7 @@ void ReportMemory(std::span<const SerializedObject> objects, size_t used) {
         {"  stored fields", stored},
         {"  kept world matrix", sizeof(Matrix4x4f)},
         {"  class, ID, flags and script handle of both", 2 * sizeof(Object)},
-        {"  place among the active objects", sizeof(ListNode<Nuvak::GameObject>)},
+        {"  place among the active objects", sizeof(ListNode<GameObject>)},
         {"  entries of the ID map", 2 * sizeof(Object*)},
     };
     double rest = static_cast<double>(used) / kCount;
@@ -156,8 +156,8 @@ void BenchmarkLevelReading() {
     auto bareScene = std::make_unique<BareScene>();
     const auto clear = [&] {
         bareScene = std::make_unique<BareScene>();
-        ForEachLiving<Nuvak::GameObject>(std::exchange(objectIDs, {}),
-                                         [](Object& doomed) { DestroyObjectImmediate(&doomed); });
+        ForEachLiving<GameObject>(std::exchange(objectIDs, {}),
+                                  [](Object& doomed) { DestroyObjectImmediate(&doomed); });
         manager.CloseFile(path);
     };
 

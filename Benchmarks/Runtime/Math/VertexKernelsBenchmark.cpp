@@ -7,6 +7,8 @@
 
 #include <vector>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr size_t kVertexCount = 100000;

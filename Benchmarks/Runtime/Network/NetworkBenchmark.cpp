@@ -11,6 +11,8 @@
 
 #include <cstdlib>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr int kViews = 1000, kClients = 8;

@@ -9,6 +9,8 @@
 
 #include <cstdlib>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr size_t kCount = 20'000; // of two emitters

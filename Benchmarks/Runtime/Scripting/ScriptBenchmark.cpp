@@ -48,7 +48,7 @@ namespace {
 void CompareUpdates() {
     constexpr int count = 10'000;
     constexpr int rounds = 100;
-    std::vector<Nuvak::GameObject*> gameObjects;
+    std::vector<GameObject*> gameObjects;
     std::vector<std::unique_ptr<PlainScript>> plainSpinners;
     for (int i = 0; i < count; ++i) {
         gameObjects.push_back(&CreateGameObjectWithComponents("Spinner"));
@@ -65,14 +65,14 @@ void CompareUpdates() {
             for (const auto& spinner : plainSpinners) spinner->Update();
     };
     ComparePairs("10,000 scripts with Update", 2, 21, updateScripts, callPlainSpinners);
-    for (Nuvak::GameObject* gameObject : gameObjects) DestroyObjectImmediate(gameObject);
+    for (GameObject* gameObject : gameObjects) DestroyObjectImmediate(gameObject);
 }
 
 /// A chain of 50 game objects whose scripts hold 100 references to each other.
-Nuvak::GameObject& BuildChain() {
+GameObject& BuildChain() {
     std::vector<Link*> links;
     for (int i = 0; i < 50; ++i) {
-        Nuvak::GameObject& gameObject = CreateGameObjectWithComponents("Link");
+        GameObject& gameObject = CreateGameObjectWithComponents("Link");
         links.push_back(Script::AddComponent<Link>(gameObject));
         if (i > 0) links[i]->GetTransform().SetParent(&links[i / 2]->GetTransform());
     }
@@ -84,10 +84,10 @@ Nuvak::GameObject& BuildChain() {
 }
 
 void CompareCopies() {
-    const Ref<Nuvak::GameObject> prefab = BuildChain();
-    std::vector<Nuvak::GameObject*> made;
+    const Ref<GameObject> prefab = BuildChain();
+    std::vector<GameObject*> made;
     const auto destroyMade = [&] {
-        for (Nuvak::GameObject* gameObject : std::exchange(made, {})) DestroyObjectImmediate(gameObject);
+        for (GameObject* gameObject : std::exchange(made, {})) DestroyObjectImmediate(gameObject);
         GetFrameArena().Reset(); // as the end of a frame does
     };
     constexpr int count = 20;
@@ -104,21 +104,21 @@ void CompareCopies() {
 
 /// The bare way is a level with nothing else in it.
 void CompareFinding() {
-    std::vector<Nuvak::GameObject*> things;
+    std::vector<GameObject*> things;
     for (int i = 0; i < 2000; ++i) things.push_back(&CreateGameObjectWithComponents("Crate-0-" + std::to_string(i)));
     things.push_back(&CreateGameObjectWithComponents("Bike"));
     bool isFull = false;
     const auto fillOrEmpty = [&] {
         isFull = !isFull;
-        for (Nuvak::GameObject* thing : things) thing->Deactivate(kDeactivateByCode);
-        for (Nuvak::GameObject* thing : things)
+        for (GameObject* thing : things) thing->Deactivate(kDeactivateByCode);
+        for (GameObject* thing : things)
             if (isFull || thing == things.back()) thing->Activate();
     };
     const auto find = [] {
         for (int i = 0; i < 10'000; ++i) Script::Find(i % 2 ? "Bike" : "Wreck");
     };
     ComparePairs("Find by name, 10,000 times among 2,000 objects", 2, 51, find, find, fillOrEmpty);
-    for (Nuvak::GameObject* thing : things) DestroyObjectImmediate(thing);
+    for (GameObject* thing : things) DestroyObjectImmediate(thing);
 }
 
 } // namespace

@@ -12,6 +12,8 @@
 #include <future>
 #include <thread>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr size_t kDownloadSize = 50 << 20, kUnpackedSize = 16 << 20;

@@ -5,6 +5,8 @@
 #include "Platform/SystemViews.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+using namespace Nuvak;
+
 class BannerManager : public BannerSource::Delegate {
 public:
     void SetBannerIsOnBottom(bool isOnBottom);

@@ -4,6 +4,8 @@
 
 #include "NuvakEngine/Application.h"
 
+using namespace Nuvak;
+
 extern "C" {
 void _iAdCreateAdBanner(bool onBottom);
 void _iAdDestroyAdBanner();

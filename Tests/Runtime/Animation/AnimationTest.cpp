@@ -94,7 +94,7 @@ curves:
     Material._Color: {0: [1, 0, 0, 1], 1: [0, 1, 0, 1]}
     Material.[3]._Color.r: 1)"}},
                 "", "\n        - Light: {}");
-    Nuvak::Material* shared = MakeMaterial(kFlat, kBlue);
+    Material* shared = MakeMaterial(kFlat, kBlue);
     AddThing(MakeSquare(), shared, kAhead).GetComponent<Transform>()->SetParent(&Find<Transform>("Figure"));
     AnimationState& state = Restart("Glow");
     state.SetSpeed(0);

@@ -23,7 +23,7 @@ TEST_F(LookingAround, FollowingNothingIsAnErrorThatNamesItsLine) {
 }
 
 TEST_F(LookingAround, FindsActiveObjectsByTheNamesThatTheyHaveNow) {
-    const Ref<Nuvak::GameObject> first = Script::Find("Bike"), second = Script::CreateGameObject("Bike");
+    const Ref<GameObject> first = Script::Find("Bike"), second = Script::CreateGameObject("Bike");
     EXPECT_EQ(Script::Find("Bike"), first);
     for (int i = 0; i < 3000; ++i) first->SetName("Wreck " + std::to_string(i));
     EXPECT_EQ(Script::Find("Wreck 2999"), first);

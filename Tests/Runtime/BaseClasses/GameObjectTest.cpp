@@ -7,7 +7,6 @@
 
 #include <gmock/gmock.h>
 
-using Nuvak::GameObject;
 using testing::ElementsAre;
 using testing::HasSubstr;
 

@@ -9,15 +9,17 @@
 #include <map>
 #include <random>
 
+using namespace Nuvak;
+
 using testing::ElementsAre;
 
 TEST(ClassRegistry, KnowsNamesAndDescent) {
     EXPECT_EQ(ClassNameToID("GameObject"), 1);
     EXPECT_EQ(ClassNameToID("Nuvak::GameObject"), -1);
     EXPECT_EQ(ClassIDToName(7), "");
-    EXPECT_TRUE(IsDerivedFromClassID(Transform::kClassID, Nuvak::Component::kClassID));
+    EXPECT_TRUE(IsDerivedFromClassID(Transform::kClassID, Component::kClassID));
     EXPECT_TRUE(IsDerivedFromClassID(Transform::kClassID, Object::kClassID));
-    EXPECT_FALSE(IsDerivedFromClassID(Nuvak::Component::kClassID, Transform::kClassID));
+    EXPECT_FALSE(IsDerivedFromClassID(Component::kClassID, Transform::kClassID));
     EXPECT_THAT(CollectDerivedClassIDs(EditorExtension::kClassID, true), testing::Not(testing::Contains(130)));
 }
 

@@ -154,8 +154,8 @@ TEST_F(TransformTest, TurnsAsScriptsAsk) {
 }
 
 /// Listens to the changes of its transform.
-class OcclusionArea : public Nuvak::Component {
-    DECLARE_CLASS(OcclusionArea, Nuvak::Component)
+class OcclusionArea : public Component {
+    DECLARE_CLASS(OcclusionArea, Component)
 public:
     static void InitializeClass() {
         RegisterMessage<OcclusionArea, "OnTransformChanged", &OcclusionArea::TransformChanged>();

@@ -18,8 +18,8 @@ Texture2D: {m_Width: 1, m_Height: 1, m_CompleteImageSize: 3, m_TextureFormat: RG
 
 class LensFlareTest : public RenderFixture {
 protected:
-    static Nuvak::GameObject& AddWall(const Vector3f& position, const Vector3f& scale) {
-        Nuvak::GameObject& wall =
+    static GameObject& AddWall(const Vector3f& position, const Vector3f& scale) {
+        GameObject& wall =
             *AddThing(MakeSquare(), MakeMaterial(kFlat, {0.2f, 0.2f, 0.2f, 1}), position, scale).GetGameObject();
         AddComponent<BoxCollider>(wall)->SetSize({2, 2, 0.1f});
         return wall;
@@ -79,7 +79,7 @@ TEST_F(LensFlareTest, ComesInAThirdOfASecondAndGoesInTwo) {
         return GetMiddlePixel();
     };
     EXPECT_THAT(lookAfter(12), Shows(0xFFFFFF));
-    Nuvak::GameObject& wall = AddWall(kAhead, Vector3f::kOne);
+    GameObject& wall = AddWall(kAhead, Vector3f::kOne);
     wall.GetComponent<Renderer>()->SetEnabled(false);
     EXPECT_THAT(lookAfter(10), Shows(0x808080));
     EXPECT_THAT(lookAfter(10), Shows(0));

@@ -23,7 +23,7 @@ protected:
             return ColorRGBA32::FromColorRGBAf({1, 1, 1, 1 - fromMiddle.LengthSquared() / (31 * 31)});
         });
         slide->SetWrapMode(kWrapClamp);
-        for (Nuvak::Material* material : FindAllObjects<Nuvak::Material>())
+        for (Material* material : FindAllObjects<Material>())
             if (material->GetName() == "Spot") material->SetTexture("_Slide", slide);
     }
 };
@@ -42,7 +42,7 @@ TEST_F(ProjectorTest, ThrowsItsSpotOnMovingThings) {
       components:
         - Transform: {m_LocalPosition: [0, 6, -8], m_LocalRotation: [36, 0, 0]}
         - Camera: {m_BackGroundColor: 101820, field of view: 45})");
-    Nuvak::Material* paint = MakeMaterial(kLit, {0.4f, 0.6f, 1, 1});
+    Material* paint = MakeMaterial(kLit, {0.4f, 0.6f, 1, 1});
     AddThing(MakeSquare(), paint, {}, {6, 4, 1}).GetComponent<Transform>()->SetEulerAngles({90, 0, 0});
     Transform& ball = *AddThing(MakeBall(), paint, {}).GetComponent<Transform>();
     Transform& egg = *AddThing(MakeBall(), paint, {}, {0.5f, 1, 0.5f}).GetComponent<Transform>();
@@ -85,7 +85,7 @@ TEST_F(ProjectorTest, LeavesOutWhatItOrTheCameraIgnores) {
     EXPECT_NEAR(map("_ProjectorDistance", {1, 2, 4}).x, 0.2f, 1e-5f);
     EXPECT_NEAR(map("_ProjectorClip", {1, 2, 8}).x, 0.25f, 1e-5f);
 
-    for (Nuvak::GameObject* moved : {thing.GetGameObject().Get(), FindGameObject("Lamp")}) {
+    for (GameObject* moved : {thing.GetGameObject().Get(), FindGameObject("Lamp")}) {
         moved->SetLayer(kUnseen);
         EXPECT_THAT(look(), Shows(0));
         moved->SetLayer(0);

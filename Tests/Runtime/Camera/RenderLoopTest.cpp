@@ -29,7 +29,7 @@ void AddLightmap() {
     GetManager<LightmapSettings>()->AppendLightmaps(std::array{LightmapData{lightmap, {}}});
 }
 
-Nuvak::Material* MakeSky() {
+Material* MakeSky() {
     std::string passes = "Cull Off ZWrite Off Fog { Mode Off }";
     for (const char* color : {".6,.8,1", "1,1,0", "1,0,0", "0,1,1", "1,1,1", "0,1,0"})
         passes += std::string("Pass { Color (") + color + ",1) }";
@@ -52,7 +52,7 @@ TEST_F(RenderLoopTest, DrawsAMixedSceneUnderASky) {
     RenderSettings::SetSkybox(MakeSky());
     AddLightmap();
     Mesh* ball = MakeBall();
-    Nuvak::Material* clay = MakeMaterial(kLit, {0.9f, 0.85f, 0.8f, 1});
+    Material* clay = MakeMaterial(kLit, {0.9f, 0.85f, 0.8f, 1});
     AddThing(MakeSquare(120, 120), MakeMaterial(kLit, {0.4f, 0.6f, 0.3f, 1}), {0, -3, 25}, Vector3f::kOne * 40)
         .GetComponent<Transform>()
         ->SetEulerAngles({90, 0, 0});
@@ -109,7 +109,7 @@ TEST_F(RenderLoopTest, QueuesGoBeforeDistanceAndRenderablesBeforeTheObjectsOfThe
 TEST_F(RenderLoopTest, DrawsThePassesThatSuitTheObject) {
     StartLevel();
     AddLightmap();
-    Nuvak::Material* material = MakeMaterial(R"(Blend One One
+    Material* material = MakeMaterial(R"(Blend One One
         Pass { Tags { "LightMode" = "Vertex" } Color (1, 0, 0, 1) }
         Pass { Tags { "LightMode" = "VertexLM" } Color (0, 1, 0, 1) }
         Pass { Color (0, 0, 0.5, 1) }
@@ -140,7 +140,7 @@ TEST_F(RenderLoopTest, EachObjectShowsItsPartOfTheLightmapAndUnlitOnesStay) {
         - MeshFilter
         - MeshRenderer: {m_LightmapIndex: 0, m_LightmapTilingOffset: {x: 0.4, y: 1, z: 0.55, w: 0}})");
     AddLightmap();
-    Nuvak::Material* lit = MakeMaterial(kLit);
+    Material* lit = MakeMaterial(kLit);
     for (const char* name : {"Left", "Right"}) {
         Find<MeshFilter>(name).SetMesh(MakeSquare());
         Find<Renderer>(name).SetMaterial(lit);
@@ -232,7 +232,7 @@ TEST_F(RenderLoopTest, ScaledAndMirroredObjectsAreAsBrightAsThePlainOne) {
     for (const std::string_view batching : {"enableDynamicBatching: true", "enableDynamicBatching: false"}) {
         StartLevel(kSun, kFlatCamera, batching);
         Mesh *square = MakeSquare(), *ball = MakeBall();
-        Nuvak::Material* material = MakeMaterial(kLit);
+        Material* material = MakeMaterial(kLit);
         for (float x = -6.75f; const Vector3f& scale : kScales) {
             AddThing(square, material, {x, 3, 20}, scale);
             AddThing(square, material, {x, 0.5f, 20}, scale * 0.25f);
@@ -270,7 +270,7 @@ TEST_F(RenderLoopTest, TheSkyTurnsWithTheWorldAndACameraCanHaveItsOwn) {
 
 TEST_F(RenderLoopTest, AGrabPassCopiesWhatLiesBehindEachObject) {
     StartLevel();
-    Nuvak::Material* negative = MakeMaterial(R"(Tags { "Queue" = "Transparent" } GrabPass {}
+    Material* negative = MakeMaterial(R"(Tags { "Queue" = "Transparent" } GrabPass {}
         Pass { SetTexture [_GrabTexture] { combine one - texture } })");
     AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), {3, 3, 20}, Vector3f::kOne * 2);
     AddThing(MakeSquare(), negative, {3, 3, 10});

@@ -124,7 +124,7 @@ TEST_F(ColliderTest, AnyHistoryLeavesTheStateOfAFreshScene) {
             const auto all = Script::GetComponentsInChildren<Transform>(root);
             const auto pick = [&]() -> Transform& { return *all[static_cast<int>(random.Get() % all.size())]; };
             Transform& transform = pick();
-            Nuvak::GameObject& object = *transform.GetGameObject();
+            GameObject& object = *transform.GetGameObject();
             Collider* collider = object.GetComponent<Collider>();
             Rigidbody* body = object.GetComponent<Rigidbody>();
             switch (&transform == &root ? 0 : random.Get() % 16) {

@@ -41,9 +41,7 @@ protected:
         transform.SetLocalPosition(position);
         return transform;
     }
-    template <class T> static T& Add(const Nuvak::Component& beside) {
-        return *AddComponent<T>(*beside.GetGameObject());
-    }
+    template <class T> static T& Add(const Component& beside) { return *AddComponent<T>(*beside.GetGameObject()); }
     /// A cube of size 20.
     static Rigidbody& AddCrate(std::string_view name, const Vector3f& position, Transform* father = nullptr) {
         Transform& transform = AddObject(name, position, father);

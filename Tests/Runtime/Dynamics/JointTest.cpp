@@ -103,7 +103,7 @@ TEST_F(JointTest, AMotorDrivesWithNoMoreThanItsForce) {
 
 TEST_F(JointTest, ChangesReachTheJointAtOnceUnlessTheyAreOutOfRange) {
     Rigidbody& ball = StartWith("CharacterJoint: {}");
-    auto& joint = Get<Nuvak::CharacterJoint>("Ball");
+    auto& joint = Get<CharacterJoint>("Ball");
     Push(ball, {}, {50, 0, 0});
     joint.SetSwing1Limit({.limit = 200});
     EXPECT_THAT(TakeReports(), ElementsAre("The settings of a joint are outside of their ranges."));
@@ -116,7 +116,7 @@ TEST_F(JointTest, ChangesReachTheJointAtOnceUnlessTheyAreOutOfRange) {
     EXPECT_THAT(TurnOf(ball), IsNear(45, 0, 0, 0.5f)) << "20 degrees on from where it stood";
 
     Rigidbody& piston = StartWith("ConfigurableJoint: {m_YMotion: 1, m_LinearLimit: {limit: 80}}");
-    Get<Nuvak::ConfigurableJoint>("Ball").SetLinearLimit({.limit = 150});
+    Get<ConfigurableJoint>("Ball").SetLinearLimit({.limit = 150});
     Push(piston, {0, 20, 0}, {});
     EXPECT_THAT(piston.GetPosition(), IsNear(0, 150, 0, 0.1f));
 }
@@ -129,15 +129,15 @@ TEST_F(JointTest, BreaksWhenItMustHoldMoreThanItCan) {
     for (const auto& [force, torque, breaks] : cases) {
         Rigidbody& ball = StartWith("FixedJoint: {m_BreakForce: 100, m_BreakTorque: 50}");
         Push(ball, force, torque, 20);
-        EXPECT_EQ(ball.GetComponent<Nuvak::Joint>() == nullptr, breaks);
+        EXPECT_EQ(ball.GetComponent<Joint>() == nullptr, breaks);
     }
 
     Rigidbody& ball = StartWith("FixedJoint: {}");
     Step(200);
     ASSERT_TRUE(ball.IsSleeping());
-    Get<Nuvak::Joint>("Ball").SetBreakForce(0);
+    Get<Joint>("Ball").SetBreakForce(0);
     Step();
-    EXPECT_EQ(ball.GetComponent<Nuvak::Joint>(), nullptr);
+    EXPECT_EQ(ball.GetComponent<Joint>(), nullptr);
 }
 
 TEST_F(JointTest, AChainMadeByAScriptHoldsItsLoad) {
@@ -147,7 +147,7 @@ TEST_F(JointTest, AChainMadeByAScriptHoldsItsLoad) {
         Transform& transform = AddObject("Link", {10 + 20.0f * i, 0, 0});
         transform.SetLocalScale({20, 4, 4});
         Add<BoxCollider>(transform).SetSize({1.2f, 1, 1});
-        auto& hinge = Add<Nuvak::HingeJoint>(transform);
+        auto& hinge = Add<HingeJoint>(transform);
         hinge.SetAnchor({-0.5f, 0, 0});
         hinge.SetAxis(Vector3f::kForward);
         hinge.SetConnectedBody(link);
@@ -164,8 +164,8 @@ TEST_F(JointTest, FindsItsConnectedBodyWheneverThatComes) {
   - Trailer: {components: [FixedJoint: {m_ConnectedBody: /Car}, Rigidbody: {}]}
   - Car: {components: [Rigidbody: {m_UseGravity: false, m_IsKinematic: true}]}
   - Loner: {components: [Rigidbody: {}, FixedJoint: {m_ConnectedBody: .}]})");
-    Nuvak::GameObject &car = *FindGameObject("Car"), &trailer = *FindGameObject("Trailer");
-    for (Nuvak::GameObject* object : {&car, &trailer}) object->Deactivate(kDeactivateForLevelLoad);
+    GameObject &car = *FindGameObject("Car"), &trailer = *FindGameObject("Trailer");
+    for (GameObject* object : {&car, &trailer}) object->Deactivate(kDeactivateForLevelLoad);
     trailer.Activate();
     Step(50);
     EXPECT_THAT(Get<Transform>("Trailer").GetPosition(), IsNear(0, 0, 0)) << "the world holds it";
@@ -188,7 +188,7 @@ TEST_F(JointTest, ABodyThatIsActiveAgainIsTiedWhereThingsAreNow) {
     Rigidbody& post = AddCrate("Post", {100, 0, 0});
     post.SetIsKinematic(true);
     Rigidbody& crate = AddCrate("Crate", {});
-    Add<Nuvak::FixedJoint>(crate).SetConnectedBody(&post);
+    Add<FixedJoint>(crate).SetConnectedBody(&post);
     post.GetGameObject()->Deactivate(kDeactivateByCode);
     Step(100);
     const Vector3f fallen = crate.GetPosition();

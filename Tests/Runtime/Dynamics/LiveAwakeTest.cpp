@@ -54,7 +54,7 @@ TEST_F(LiveAwake, AJointKeepsItsZero) {
             Step();
         }
         EXPECT_NEAR(Get<Transform>("Door").GetEulerAngles().x, 30, 1);
-        Get<Nuvak::HingeJoint>("Door").Awake(kAwakeCreated);
+        Get<HingeJoint>("Door").Awake(kAwakeCreated);
     }
 }
 

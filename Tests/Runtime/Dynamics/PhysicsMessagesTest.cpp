@@ -25,7 +25,7 @@ public:
     void OnTriggerStay(Collider& other) { Hear("TriggerStay", other, 0); }
     void OnTriggerExit(Collider& other) { Hear("TriggerExit", other, -1); }
     void OnJointBreak(float) {
-        EXPECT_TRUE(GetComponent<Nuvak::Joint>());
+        EXPECT_TRUE(GetComponent<Joint>());
         heard.push_back(std::string(GetName()) + " JointBreak");
         if (reaction) reaction(*this, nullptr);
     }
@@ -52,7 +52,7 @@ protected:
     }
     ~PhysicsMessagesTest() override { TouchKeeper::reaction = nullptr; }
 
-    static TouchKeeper& Listen(Nuvak::Component& beside) { return *Script::AddComponent<TouchKeeper>(beside); }
+    static TouchKeeper& Listen(Component& beside) { return *Script::AddComponent<TouchKeeper>(beside); }
     static std::vector<std::string> TakeHeard() { return std::exchange(TouchKeeper::heard, {}); }
 };
 
@@ -81,14 +81,14 @@ TEST_F(PhysicsMessagesTest, EachSideSeesTheOther) {
 TEST_F(PhysicsMessagesTest, TriggersComeFirstThenCollisionsThenJoints) {
     Rigidbody& crate = AddCrate("Crate", {0, 10, 0});
     Listen(crate);
-    Add<Nuvak::FixedJoint>(crate).SetBreakForce(0);
+    Add<FixedJoint>(crate).SetBreakForce(0);
     auto& zone = Add<SphereCollider>(AddObject("Zone", {0, 20, 0}));
     zone.SetIsTrigger(true);
     Listen(zone);
     Step();
     EXPECT_THAT(TakeHeard(), ElementsAre("Zone TriggerEnter Crate", "Crate TriggerEnter Zone", "Floor Enter Crate",
                                          "Crate Enter Floor", "Crate JointBreak"));
-    EXPECT_EQ(crate.GetComponent<Nuvak::Joint>(), nullptr);
+    EXPECT_EQ(crate.GetComponent<Joint>(), nullptr);
 
     DestroyObjectImmediate(crate.GetGameObject());
     EXPECT_THAT(TakeHeard(), UnorderedElementsAre("Zone TriggerExit Crate", "Floor Exit Crate"));
@@ -123,14 +123,14 @@ TEST_F(PhysicsMessagesTest, EachEnterHasItsExitWhateverHappensInBetween) {
         things.emplace_back(transform);
     };
     const auto meddle = [&](Transform& transform) {
-        Nuvak::GameObject& object = *transform.GetGameObject();
+        GameObject& object = *transform.GetGameObject();
         Collider* collider = object.GetComponent<Collider>();
         Rigidbody* body = object.GetComponent<Rigidbody>();
         switch (random.Get() % 11) {
         case 0: Script::Destroy(object); break;
         case 1: collider ? Script::Destroy(collider) : (void)Add<BoxCollider>(transform); break;
         case 2:
-            for (Nuvak::Joint* joint : Script::GetComponents<Nuvak::Joint>(object)) Script::Destroy(joint);
+            for (Joint* joint : Script::GetComponents<Joint>(object)) Script::Destroy(joint);
             body ? Script::Destroy(body) : (void)Add<Rigidbody>(transform);
             break;
         case 3: object.IsActive() ? object.Deactivate(kDeactivateByCode) : object.Activate(); break;
@@ -146,7 +146,7 @@ TEST_F(PhysicsMessagesTest, EachEnterHasItsExitWhateverHappensInBetween) {
             if (body) body->SetIsKinematic(!body->GetIsKinematic());
             break;
         case 9:
-            if (body) Add<Nuvak::FixedJoint>(transform).SetBreakForce(5);
+            if (body) Add<FixedJoint>(transform).SetBreakForce(5);
             break;
         default:
             if (random.Get() % 4 == 0) Script::Destroy(Script::GetComponent<TouchKeeper>(object));

@@ -156,7 +156,7 @@ TEST_F(RigidbodyTest, TheSameRunGivesTheSamePosesWhateverCameBefore) {
             transform.SetLocalScale({20, 20, 20});
             i % 2 ? (void)Add<BoxCollider>(transform) : (void)Add<SphereCollider>(transform);
             bodies.push_back(&Add<Rigidbody>(transform));
-            if (i % 4 == 3) Add<Nuvak::HingeJoint>(transform).SetConnectedBody(bodies[i - 1]);
+            if (i % 4 == 3) Add<HingeJoint>(transform).SetConnectedBody(bodies[i - 1]);
         }
         for (int step = 0; step < 800; ++step) {
             bodies[step % 40]->AddForce({any(5), 0, any(5)}, ForceMode::Impulse);
@@ -164,7 +164,7 @@ TEST_F(RigidbodyTest, TheSameRunGivesTheSamePosesWhateverCameBefore) {
         }
         std::vector<PhysicsPose> poses;
         for (const Rigidbody* body : bodies) poses.push_back({body->GetPosition(), body->GetRotation()});
-        for (Nuvak::GameObject* gameObject : FindAllObjects<Nuvak::GameObject>()) DestroyObjectImmediate(gameObject);
+        for (GameObject* gameObject : FindAllObjects<GameObject>()) DestroyObjectImmediate(gameObject);
         GetPhysicsManager().ResetScene();
         return poses;
     };
@@ -208,7 +208,7 @@ TEST_F(RigidbodyTest, BadValuesAreReportedAndTheWorldGoesOn) {
             body.GetComponent<Transform>()->SetPosition({nan, 0, 0});
         },
         [](Rigidbody& body) {
-            Add<Nuvak::HingeJoint>(body).SetAnchor({nan, 0, 0});
+            Add<HingeJoint>(body).SetAnchor({nan, 0, 0});
         },
         [](Rigidbody& body) { Add<SphereCollider>(body).SetRadius(nan); },
     };

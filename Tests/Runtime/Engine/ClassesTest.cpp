@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <array>
 
+using namespace Nuvak;
+
 // Content and scripts can only use what the player registers, so a new class also needs its line in Classes.cpp.
 TEST(Classes, AllThatTheEngineHasAreInThePlayer) {
     // They store nothing of their own, and other tests borrow their names.

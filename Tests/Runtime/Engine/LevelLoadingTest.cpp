@@ -212,7 +212,7 @@ TEST_F(LevelLoading, UnloadsWhatNothingReachesAndLoadsItAgain) {
     StartPlayer(kLevels);
     // The prefab's script now holds its own lid, which must not keep the prefab.
     EXPECT_EQ(Resources::Load<Actor>("Things/crate")->Props[0]->GetName(), "Lid");
-    Script::Instantiate(Ref(CreateObject<Nuvak::Material>()))->SetName("Made");
+    Script::Instantiate(Ref(CreateObject<Material>()))->SetName("Made");
     ChangeLevel(1);
     for (const char* name : {"Moss", "Crate", "Lid", "Wood", "Made"}) EXPECT_FALSE(IsInMemory(name)) << name;
     EXPECT_TRUE(IsInMemory("Sand"));
@@ -220,14 +220,14 @@ TEST_F(LevelLoading, UnloadsWhatNothingReachesAndLoadsItAgain) {
     const Ref<GameObject> crate = Script::Instantiate(Resources::Load<GameObject>("things/crate"));
     EXPECT_EQ(Script::GetComponent<Actor>(crate)->Props[1]->GetName(), "Wood");
     EXPECT_TRUE(Script::Find("Crate/Lid"));
-    EXPECT_FALSE(Resources::Load<Nuvak::Material>("things/crate"));
+    EXPECT_FALSE(Resources::Load<Material>("things/crate"));
     EXPECT_FALSE(Resources::Load("crate"));
 }
 
 TEST_F(LevelLoading, KeepsWhatScriptsHoldOutsideOfTheirFields) {
     StartPlayer(kLevels);
     Ref<Actor> prefab = Resources::Load<Actor>("things/crate");
-    prefab->Props.Push(CreateObject<Nuvak::Material>());
+    prefab->Props.Push(CreateObject<Material>());
     prefab->Props[2]->SetName("Made");
     ChangeLevel(1);
     for (const char* name : {"Crate", "Lid", "Wood", "Made"}) EXPECT_TRUE(IsInMemory(name)) << name;

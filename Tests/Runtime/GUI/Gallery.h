@@ -2,6 +2,8 @@
 
 #include "NuvakEngine/GUI.h"
 
+using namespace Nuvak;
+
 /// Every control of the current skin, on 800 x 600 pixels.
 struct Gallery {
     Ref<Texture> icon;

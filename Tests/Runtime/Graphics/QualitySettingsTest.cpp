@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 TEST(QualitySettings, RemembersTheChosenLevel) {
     const auto chosenLevel = [] {
         QualitySettings settings;

@@ -11,6 +11,8 @@
 #include <jpeglib.h>
 #include <png.h>
 
+using namespace Nuvak;
+
 enum class JPEGKind { Baseline, Progressive, Grey, FullColor };
 
 /// `picture` is RGB24. A grey file shows its red. Only a file in full colour has a colour for each pixel.

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+using namespace Nuvak;
+
 /// A picture on which mirrored, moved and swapped parts show. It is easy to compress: all channels follow its light, so
 /// that two colours do for any part, and it goes on smoothly from each side to the opposite one.
 Image MakeTestPicture(int width, int height);

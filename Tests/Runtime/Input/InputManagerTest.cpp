@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 namespace {
 
 struct InputManagerTest : testing::Test {

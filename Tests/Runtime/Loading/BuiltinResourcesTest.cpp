@@ -25,7 +25,7 @@ Shader: {m_Script: 'Shader "Game/Own" { SubShader { Pass {} } }'}
 };
 
 TEST_F(BuiltinResources, AreFoundByClassAndNameWhileThePlayerRuns) {
-    const auto* material = GetBuiltinResource<Nuvak::Material>("Default-Diffuse.mat");
+    const auto* material = GetBuiltinResource<Material>("Default-Diffuse.mat");
     ASSERT_TRUE(material);
     EXPECT_EQ(&material->GetShader(), GetBuiltinResource<Shader>("Normal-Diffuse.shader"));
     EXPECT_EQ(material->GetHideFlags(), kHideAll);

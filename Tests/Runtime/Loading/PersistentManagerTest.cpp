@@ -16,7 +16,6 @@
 #include <set>
 #include <thread>
 
-using Nuvak::GameObject;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -25,8 +24,8 @@ using testing::IsEmpty;
 namespace {
 
 /// Stands in for the components that use their transform when they awake.
-class Tree : public Nuvak::Component {
-    DECLARE_CLASS(Tree, Nuvak::Component)
+class Tree : public Component {
+    DECLARE_CLASS(Tree, Component)
 public:
     void Awake(AwakeMode) override { m_AwokeWithTransform = GetComponent<Transform>(); }
     bool m_AwokeWithTransform = false;

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 static void ExpectNear(const AABB& actual, const AABB& expected) {
     EXPECT_NEAR(Distance(actual.center, expected.center), 0, 1e-4f);
     EXPECT_NEAR(Distance(actual.extent, expected.extent), 0, 1e-4f);

@@ -4,6 +4,8 @@
 
 #include <random>
 
+using namespace Nuvak;
+
 namespace {
 
 /// The segment's textbook form, found without cache or hint.

@@ -8,6 +8,8 @@
 
 #include <string>
 
+using namespace Nuvak;
+
 namespace {
 
 Matrix4x4f RandomMatrix(RandomGenerator& random) {

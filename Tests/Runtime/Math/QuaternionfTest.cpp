@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr float kTolerance = 1e-5f;

@@ -4,6 +4,8 @@
 
 #include <limits>
 
+using namespace Nuvak;
+
 TEST(RandomGenerator, GivesTheSameNumbersForTheSameSeed) {
     RandomGenerator random(5);
     for (const uint32_t expected : {2262068647u, 3082244601u, 2404208486u, 2870473994u})

@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <vector>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr size_t kVertexCount = 7;

@@ -47,7 +47,7 @@ TEST_F(BatchRendererTest, SmallMeshesShareADrawAndLookTheSame) {
             SCOPED_TRACE(name);
             EnterLevel();
             Mesh* mesh = makeMesh();
-            Nuvak::Material* material = MakeMaterial(subShader);
+            Material* material = MakeMaterial(subShader);
             for (int i = 0; i < count; ++i)
                 AddThing(mesh, material, {i % 6 * 2.5f - 6, i / 6 * 2.5f - 4, 10}, Vector3f::kOne * (0.5f + 0.02f * i))
                     .GetComponent<Transform>()
@@ -70,7 +70,7 @@ TEST_F(BatchRendererTest, ABatchEndsBeforeItsVerticesOutgrowTheIndices) {
     StartLevel();
     Mesh* sparse = MakeSquare(14, 19);
     sparse->SetTriangles(std::vector<uint32_t>{0, 285, 299});
-    Nuvak::Material* material = MakeMaterial(kFlat, kRed);
+    Material* material = MakeMaterial(kFlat, kRed);
     for (int i = 0; i < 250; ++i) AddThing(sparse, material, {-4, 0, 10});
     AddThing(sparse, material, {4, 0, 20});
     RunFrames();
@@ -92,7 +92,7 @@ TEST_F(BatchRendererTest, PartsOfACombinedMeshShareADrawUnderOneRoot) {
         - MeshFilter
         - MeshRenderer: {m_Materials: [null], m_SubsetIndices: [99], m_StaticBatchRoot: /Root})");
     Mesh* combined = MakeCombinedMesh();
-    Nuvak::Material* material = MakeMaterial(kFlat, kRed);
+    Material* material = MakeMaterial(kFlat, kRed);
     for (const char* name : {"A", "B", "C"}) {
         Find<MeshFilter>(name).SetMesh(combined);
         Find<Renderer>(name).SetMaterial(material);

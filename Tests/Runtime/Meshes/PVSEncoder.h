@@ -5,6 +5,8 @@
 
 #include <string>
 
+using namespace Nuvak;
+
 struct PVSDescription {
     std::vector<std::string> matrix; ///< rows, with '#' for a column that is seen
     std::vector<int> cellRows, objectColumns;

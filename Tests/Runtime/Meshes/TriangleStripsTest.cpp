@@ -6,6 +6,8 @@
 #include <array>
 #include <random>
 
+using namespace Nuvak;
+
 namespace {
 
 using Indices = std::vector<uint32_t>;

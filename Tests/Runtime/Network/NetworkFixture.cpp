@@ -10,7 +10,7 @@ void Hear(const char* what, int number) { g_Heard.push_back(FormatString("%s %d"
 
 class SessionWatcher : public Script {
 public:
-    Ref<Nuvak::GameObject> Ball;
+    Ref<GameObject> Ball;
     SCRIPT_FIELDS(Ball)
 
     void OnServerInitialized(int result) { Hear("initialized", result); }
@@ -139,7 +139,7 @@ bool NetworkFixture::WasReported(const std::string& part) const {
                                [&](const std::string& line) { return line.find(part) != line.npos; });
 }
 
-Ref<Nuvak::GameObject> NetworkFixture::GetBallPrefab() { return Find<SessionWatcher>("Watcher").Ball; }
+Ref<GameObject> NetworkFixture::GetBallPrefab() { return Find<SessionWatcher>("Watcher").Ball; }
 
 size_t NetworkFixture::CountBalls() {
     const auto isBall = [](const NetworkView& view) {

@@ -33,7 +33,7 @@ protected:
     bool WasReported(const std::string& part) const;
 
     template <class T> static T& Find(std::string_view name) { return *Script::GetComponent<T>(FindGameObject(name)); }
-    static Ref<Nuvak::GameObject> GetBallPrefab();
+    static Ref<GameObject> GetBallPrefab();
     static size_t CountBalls();
 
     /// Makes the player a server.

@@ -9,6 +9,8 @@
 #include <mutex>
 #include <thread>
 
+using namespace Nuvak;
+
 /// So long that no busy machine gets there.
 inline constexpr NetworkPeer::Timeouts kPatience = {.connecting = 120, .silence = 120};
 

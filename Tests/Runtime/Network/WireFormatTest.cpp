@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 static std::string ToDigits(const BitWriter& bits) {
     std::string digits;
     for (BitReader reader = bits.GetReader(); reader.GetBitsLeft() > 0;) digits += reader.ReadBit() ? '1' : '0';

@@ -18,7 +18,7 @@ public:
     SCRIPT_FIELDS(DestroysEffect)
     int Hits = 0;
 
-    void OnParticleCollision(Nuvak::GameObject& other) {
+    void OnParticleCollision(GameObject& other) {
         ++Hits;
         if (DestroysEffect) DestroyImmediate(other);
     }

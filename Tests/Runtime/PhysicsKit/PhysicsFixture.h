@@ -9,6 +9,8 @@
 #include <functional>
 #include <vector>
 
+using namespace Nuvak;
+
 /// A scene and short ways to fill it.
 class PhysicsTest : public testing::Test {
 protected:

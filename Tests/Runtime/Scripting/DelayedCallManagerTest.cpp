@@ -40,7 +40,7 @@ TEST_F(DelayedCalls, ScheduledInAPassWaitForTheNext) {
 
 TEST_F(DelayedCalls, AreDroppedWithTheirOwnerAndWhenCancelled) {
     DelayedCallManager& calls = GetDelayedCallManager();
-    Nuvak::GameObject& owner = CreateGameObjectWithComponents("Owner");
+    GameObject& owner = CreateGameObjectWithComponents("Owner");
     const auto held = std::make_shared<int>();
     calls.ScheduleCall(&owner, 0, kAfterUpdates, [this, held] { notes.push_back("owned"); });
     const DelayedCall cancelled = calls.ScheduleCall(nullptr, 0, kAfterUpdates, [held] { FAIL(); });

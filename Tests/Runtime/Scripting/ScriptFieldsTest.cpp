@@ -62,7 +62,7 @@ TEST_F(ScriptFields, StaticsEndWithThePlayer) {
 }
 
 TEST_F(ScriptFields, AScriptIsAddedByItsNameLikeAnyComponent) {
-    Nuvak::GameObject& gate = CreateGameObjectWithComponents("Side gate", {"Transform", "Turnstile"});
+    GameObject& gate = CreateGameObjectWithComponents("Side gate", {"Transform", "Turnstile"});
     EXPECT_TRUE(Script::GetComponent<Turnstile>(gate));
     std::string error;
     EXPECT_FALSE(AddComponentByClassName(gate, "MonoBehaviour", &error));

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 /// What a frame does for scripts, without a player around it: a thirtieth of a second on a clock driven by the test.
 class ScriptFrame : public testing::Test {
 protected:

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-using Nuvak::GameObject;
 using testing::ElementsAre;
 using testing::IsEmpty;
 

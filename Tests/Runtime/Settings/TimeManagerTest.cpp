@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace Nuvak;
+
 namespace {
 
 struct TimeManagerTest : testing::Test {

@@ -75,7 +75,7 @@ TEST_F(BuiltinShaders, DrawACubeEachAndABrokenOneIsMagenta) {
     Texture2D *const chequers = MakeChequers(), *const surroundings = MakeSurroundings();
     chequers->SetWrapMode(kWrapClamp);
     for (int i = 0; i < std::ssize(shaders); ++i) {
-        Nuvak::Material* const material = Nuvak::Material::CreateMaterial(*shaders[i]);
+        Material* const material = Material::CreateMaterial(*shaders[i]);
         for (const auto& [name, environment] : shaders[i]->GetIntShader().defaults.textures)
             material->SetTexture(name, environment.texGen == kTexGenDisabled ? chequers : surroundings);
         const Vector3f place = {2.0f * (i % kColumns), -2.0f * (i / kColumns), 0};

@@ -5,7 +5,6 @@
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Shaders/ShaderAssets.h"
 
-using Nuvak::Material;
 using testing::ElementsAre;
 
 namespace {

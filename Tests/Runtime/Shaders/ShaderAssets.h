@@ -27,7 +27,7 @@ protected:
         Lumora::Initialize();
     }
     ~ShaderAssets() override {
-        for (Object* material : FindAllObjects<Nuvak::Material>()) Object::DeleteObject(material);
+        for (Object* material : FindAllObjects<Material>()) Object::DeleteObject(material);
         for (const auto& [shader, name] : m_Names) Object::DeleteObject(shader);
         Object::DeleteObject(GetManager<ScriptMapper>());
         Shader::CleanupDefault();

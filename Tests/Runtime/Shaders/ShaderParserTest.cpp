@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+using namespace Nuvak;
+
 using namespace Lumora;
 using testing::ElementsAre;
 using testing::IsEmpty;

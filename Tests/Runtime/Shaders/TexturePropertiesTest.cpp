@@ -6,7 +6,7 @@ class TextureProperties : public RenderFixture {};
 
 TEST_F(TextureProperties, BringTheirPlacementAndSizeAlong) {
     StartLevel();
-    Nuvak::Material& material =
+    Material& material =
         *MakeMaterial("Pass { SetTexture [_MainTex] { constantColor [_MainTex_ST] combine constant } }");
     AddThing(MakeSquare(), &material, kAhead);
     material.SetMainTexScale({1, 0.5f});

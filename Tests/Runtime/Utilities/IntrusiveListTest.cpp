@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+using namespace Nuvak;
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 

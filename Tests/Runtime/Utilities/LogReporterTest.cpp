@@ -12,6 +12,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+using namespace Nuvak;
+
 namespace {
 
 /// Catches console text in a temporary file.

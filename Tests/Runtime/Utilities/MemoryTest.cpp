@@ -8,6 +8,8 @@
 #include <cstring>
 #include <set>
 
+using namespace Nuvak;
+
 TEST(TempBlockArena, PiecesAreAlignedAndApart) {
     TempBlockArena arena(1000);
     std::byte* end = nullptr;

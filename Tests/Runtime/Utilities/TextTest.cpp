@@ -7,6 +7,8 @@
 
 #include <utility>
 
+using namespace Nuvak;
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 

@@ -9,6 +9,8 @@
 
 #include <fstream>
 
+using namespace Nuvak;
+
 namespace {
 
 int g_ImportCount;
