@@ -28,7 +28,7 @@ constexpr int kMinEffectRadius = 100, kMaxEffectRadius = 199;
 constexpr int kMinEffectDelay = 1, kMaxEffectDelay = 6;
 constexpr float kLeastEffectHeight = 120;
 
-constexpr float kFreezeDelay = 30, kFreezeDistance = 500, kRestingSpeed = 2;
+constexpr float kFreezeDelay = 30, kFreezeDistance = 500;
 
 float FindLowestGround() {
     if (GameState::GroundPoints.empty()) return -GameState::GroundExtent;
@@ -41,10 +41,6 @@ bool IsLeftAlone(const Rigidbody& body) {
     const auto isMarked = [&](std::string_view mark) { return GameTexts::HasMark(holder->GetName(), mark); };
     return (isMarked(GameTexts::kPinnedMark) && !isMarked(GameTexts::kLooseMark)) ||
            isMarked(GameTexts::kMechanismMark);
-}
-
-bool IsResting(const Rigidbody& body) {
-    return body.GetVelocity().Length() < kRestingSpeed && body.GetAngularVelocity().Length() < kRestingSpeed;
 }
 
 } // namespace
@@ -146,7 +142,7 @@ void BikeController::CheckStartPoint() const {
     for (const Ref<Rigidbody>& body : StartPoint) {
         if (!body || IsLeftAlone(*body)) continue;
         if (Distance(position, body->GetPosition()) > kFreezeDistance) {
-            if (IsResting(*body)) body->SetIsKinematic(true);
+            if (body->IsSleeping()) body->SetIsKinematic(true); // what is slow may be at the top of its bounce
         } else if (body->GetIsKinematic()) {
             body->SetIsKinematic(false);
             body->SetUseGravity(true);

@@ -31,7 +31,7 @@ public:
     static inline Quaternion AlignerNormal, WheelNormal; ///< from level ground to what the wheel stands on
     static bool IsInTheAir() { return AlignerContact && WheelContact; }
 
-    /// The bodies of the level's placed things. Those that rest far from the bike are taken out of the simulation.
+    /// The bodies of the level's placed things. Those that sleep far from the bike are taken out of the simulation.
     static inline ScriptArray<Ref<Rigidbody>> StartPoint;
 
     SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,

@@ -112,6 +112,12 @@ TEST_F(Bike, RestingThingsAreFrozenWhileItIsFarAway) {
     RunFrames(150);
     EXPECT_TRUE(crate->GetIsKinematic());
     EXPECT_FALSE(crusher->GetIsKinematic());
+
+    const Ref<Rigidbody> tyre = MakeThing("Tyre", {100, 300, 30});
+    BikeController::StartPoint.Push(tyre);
+    RunFrames();
+    EXPECT_FALSE(tyre->GetIsKinematic()) << "It is as slow as at the top of a bounce, but it falls";
+
     PutBike({-400, 1, 0});
     RunFrames();
     EXPECT_FALSE(crate->GetIsKinematic());
