@@ -12,7 +12,7 @@ ScriptArray<std::string> List(int kind);
 void Refresh();
 /// Finds the chosen level in its list; the index is 0 when it isn't there.
 void SelectLevelFile();
-/// Chooses the level after the chosen one, or the first after the last.
+/// Chooses the level after the chosen one, or the first after the last, in the landscape that it was drawn for.
 void SelectNext();
 
 } // namespace LevelFileList

@@ -25,6 +25,7 @@ void LevelSelection::Start() {
     m_Preview = Texture2D::Create(LevelPicture::kWidth, LevelPicture::kHeight, TextureFormat::RGB24, false);
     LevelFileList::Refresh();
     if (GetOpenList().empty()) GameState::LevelStoreKind = LevelStore::kBuiltIn;
+    m_LastFile = LevelStore(ToLevelFileName(GameState::PlayerName)).GetFilePath(GameState::LevelStoreKind);
     ShowPreview();
 }
 
@@ -82,6 +83,8 @@ LevelSelection::State LevelSelection::ReadChosenLevel() {
 
     m_Author = level.Trailer;
     m_Landscape = level.HeaderInt;
+    const std::string file = level.GetFilePath(GameState::LevelStoreKind);
+    if (std::exchange(m_LastFile, file) != file) GameState::SelectedLevel = m_Landscape;
     const std::span picture(reinterpret_cast<const uint8_t*>(level.Data.data()), level.Data.size());
     m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture);
     return State::Ready;

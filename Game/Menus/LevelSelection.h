@@ -3,8 +3,9 @@
 #include "NuvakEngine/NuvakEngine.h"
 #include "Runtime/Graphics/Texture2D.h"
 
-/// Moves GameState's chosen level through the three lists, and knows what the menu shows of it. It reads only the
-/// player's folders. Others may change a list at any time.
+/// Moves GameState's chosen level through the three lists, and knows what the menu shows of it. Each comes in the
+/// landscape that it was drawn for, until the player picks another. It reads only the player's folders. Others may
+/// change a list at any time.
 class LevelSelection : public Script {
 public:
     enum class State {
@@ -32,7 +33,7 @@ public:
     State GetState() const { return m_State; }
     const std::string& GetDisplayName() const { return m_DisplayName; }
     const std::string& GetAuthor() const { return m_Author; }
-    /// In which it was made, and which its picture shows. It is ridden in that of GameState::SelectedLevel.
+    /// In which it was drawn, and which its picture shows. It is ridden in that of GameState::SelectedLevel.
     int GetLandscape() const { return m_Landscape; }
     /// Null for a level without a picture.
     const Texture* GetPreview() const { return m_HasPreview ? m_Preview.Get() : nullptr; }
@@ -44,6 +45,7 @@ private:
     State m_State = State::NoLevels;
     std::string m_DisplayName, m_Author;
     int m_Landscape = 0;
+    std::string m_LastFile; ///< of the level whose landscape was taken over last
     Ref<Texture2D> m_Preview;
     bool m_HasPreview = false;
 };

@@ -122,6 +122,7 @@ TEST_F(LevelFiles, AreListedByNameAndReadAsTheyWereWritten) {
     LevelStore level(ToLevelFileName(GameState::PlayerName));
     EXPECT_EQ(level.Read(LevelStore::kOwn), LevelReading::Done);
     EXPECT_EQ(level, MakeLevel("A_1"));
+    EXPECT_EQ(GameState::SelectedLevel, level.HeaderInt) << "It is ridden in the landscape that it was drawn for";
 }
 
 TEST_F(LevelFiles, AreCalledAsTheirFilesHoweverThoseCameByTheirNames) {

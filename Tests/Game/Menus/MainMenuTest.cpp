@@ -157,6 +157,24 @@ TEST_F(Menu, TheArrowsLeadPastALevelThatCannotBeRead) {
     EXPECT_EQ(GameState::PlayerName, "A") << "The slider answers after an arrow that led nowhere";
 }
 
+TEST_F(Menu, EachLevelComesInItsOwnLandscapeUntilThePlayerPicksAnother) {
+    for (const auto& [name, landscape] : {std::pair("A", 1), {"B", 2}}) {
+        LevelStore level = MakeLevel(name);
+        level.HeaderInt = landscape;
+        Store(level);
+    }
+    Open();
+    ClickAt(kOwnTab);
+    EXPECT_EQ(GameState::SelectedLevel, 1);
+    ClickAt(kNext);
+    EXPECT_EQ(GameState::SelectedLevel, 2);
+    ClickAt({55, 135}); // the mountains
+    Open();
+    EXPECT_EQ(GameState::SelectedLevel, 0);
+    ClickAt(kPrevious);
+    EXPECT_EQ(GameState::SelectedLevel, 1);
+}
+
 TEST_F(Menu, AThousandLevelsAreAllWithinReach) {
     LevelStore level = MakeLevel("");
     for (int i = 0; i < 1000; ++i) {
