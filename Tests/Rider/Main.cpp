@@ -6,6 +6,7 @@
 #include "Platform/KeyCodes.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/ReportedMessages.h"
+#include "Tests/Rider/Newcomer.h"
 #include "Tests/Rider/PlanSearch.h"
 #include "Tests/SourceFolder.h"
 
@@ -13,6 +14,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -26,12 +28,19 @@ Rides the levels with the given numbers, or all of them.
   find       Improves the plans in Tests/Rider/Plans, with up to rides=300 for each bike.
   table      The winning time, and how many of rides=100 are won when each key is up to three frames off: by a
              rider who watches the bike, and by one who blindly repeats the keys of a winning ride.
+  newcomers  How riders fare who don't know the way: of rides=12 each, how many are won by one who only holds the
+             throttle, one who also balances, and one who also slows down for what looks dangerous; how many of
+             learners=6 get through within 15 tries, and in how many; and over what most have fallen, and where.
   watch      Prints one ride frame by frame, for bike=0 and attempt=0. With pictures=FOLDER it also writes what the
              camera sees in every=15 frames.
   pictures   Takes the small pictures in Content/Tracks/Pictures anew.
+
+With track=FILE.level a command rides that track in place of the level's own, so that a change can be tried out.
+Several levels at once: seq 20 | xargs -P 8 -n 1 rider newcomers | sort
 )";
 
 constexpr int kEasyLevels = 3, kHardLevels = 5;
+constexpr int kMostTries = 15;
 constexpr int kFirstBlindAttempt = 2000; ///< none of those that the ride to be repeated may have been
 constexpr int kBikes = GameState::kBikeCount, kLandscapes = GameState::kLandscapeCount;
 
@@ -84,6 +93,12 @@ bool Find(const Job& job) {
     return isFound;
 }
 
+std::string DescribeFall(const RideResult& ride) {
+    const int place = static_cast<int>(std::round(ride.reach / 100)) * 100;
+    const char* const how = ride.pitch > 60 ? ", on his back" : ride.pitch < -60 ? ", on his nose" : "";
+    return ride.culprit.kind + " at " + std::to_string(place) + how;
+}
+
 /// The rides are shared among bikes and landscapes. The time is that of the middle one of those that are won.
 bool PrintRow(const Job& job) {
     const LevelPlans plans = ReadPlans(job.level);
@@ -105,6 +120,37 @@ bool PrintRow(const Job& job) {
     std::printf("%-20s %5.1f s   of %d: %3zu watching, %3d blind   throttle alone: %d of %d\n", job.level.c_str(),
                 times.empty() ? 0 : times[times.size() / 2], rides, times.size(), blindWins, throttleWins, choices);
     return !times.empty();
+}
+
+bool PrintNewcomers(const Job& job) {
+    const int rides = job.GetOption("rides", 12), learners = job.GetOption("learners", 6);
+    std::map<std::string, int> falls;
+    std::array<int, 3> wins = {};
+    std::vector<int> tries;
+    std::optional<Sight::Encounter> shortest;
+    for (int bike = 0; bike < kBikes; ++bike) {
+        job.ground.Open(job.level, bike);
+        for (int ride = 1 + bike; ride <= rides; ride += kBikes)
+            for (const Skill skill : {Skill::kThrottle, Skill::kBalance, Skill::kCaution}) {
+                const RideResult result = job.ground.Ride(MakeNewcomer(skill, ride), ride);
+                wins[static_cast<size_t>(skill)] += result.isWon;
+                if (!result.isWon) ++falls[DescribeFall(result)];
+                if (result.shortestWarning && (!shortest || result.shortestWarning->warning < shortest->warning))
+                    shortest = result.shortestWarning;
+            }
+        for (int learner = 1 + bike; learner <= learners; learner += kBikes)
+            if (const std::optional<int> needed = LearnLevel(job.ground, learner, kMostTries)) tries.push_back(*needed);
+    }
+    std::ranges::sort(tries);
+    std::printf("%-20s throttle %2d  balance %2d  caution %2d of %d   learnt by %zu of %d in %2d   ", job.level.c_str(),
+                wins[0], wins[1], wins[2], rides, tries.size(), learners, tries.empty() ? 0 : tries[tries.size() / 2]);
+    if (shortest) std::printf("%s seen for %.1f s", shortest->kind.c_str(), shortest->warning);
+    std::multimap<int, std::string, std::greater<>> worst;
+    for (const auto& [fall, count] : falls) worst.emplace(count, fall);
+    for (const auto& [count, fall] : worst | std::views::take(job.GetOption("falls", 3)))
+        std::printf("   %d x %s", count, fall.c_str());
+    std::puts("");
+    return true;
 }
 
 void PrintFrame(const BikeState& bike, const RideKeys& keys) {
@@ -147,14 +193,17 @@ bool Run(bool (*command)(const Job&), std::span<char*> arguments) {
         else
             numbers.push_back(std::stoi(argument));
     // The player moves into its data folder.
-    if (options.contains("pictures")) options["pictures"] = std::filesystem::absolute(options["pictures"]);
+    for (const char* const name : {"pictures", "track"})
+        if (options.contains(name)) options[name] = std::filesystem::absolute(options[name]);
 
     const ReportedMessages reported;
     ProvingGround ground;
     bool isDone = true;
     for (const std::string& level : ground.GetLevels())
-        if (const int number = std::stoi(level); numbers.empty() || std::ranges::count(numbers, number) > 0)
+        if (const int number = std::stoi(level); numbers.empty() || std::ranges::count(numbers, number) > 0) {
+            if (options.contains("track")) ground.Replace(level, options["track"]);
             isDone &= command({ground, options, level, number});
+        }
     for (const std::string& message : std::set(reported.messages.begin(), reported.messages.end()))
         std::printf("The game reported: %s\n", message.c_str());
     return isDone && reported.messages.empty();
@@ -164,7 +213,8 @@ bool Run(bool (*command)(const Job&), std::span<char*> arguments) {
 
 int main(int argumentCount, char** arguments) try {
     const std::map<std::string_view, bool (*)(const Job&)> commands = {
-        {"prove", Prove}, {"find", Find}, {"table", PrintRow}, {"watch", Watch}, {"pictures", TakePicture}};
+        {"prove", Prove}, {"find", Find},           {"table", PrintRow}, {"newcomers", PrintNewcomers},
+        {"watch", Watch}, {"pictures", TakePicture}};
     if (argumentCount < 2 || !commands.contains(arguments[1])) {
         std::fputs(kUsage, stderr);
         return 2;

@@ -1,5 +1,6 @@
 #include "Tests/Rider/ProvingGround.h"
 
+#include "Game/Bike/BikeController.h"
 #include "Game/Editor/LevelPicture.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
@@ -10,7 +11,10 @@
 #include "Platform/PlayerPrefs.h"
 #include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Graphics/Screenshot.h"
+#include "Runtime/Shaders/TextAsset.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tests/OffscreenWindow.h"
+#include "Tools/Import/Importers.h"
 
 #include <thread>
 
@@ -23,14 +27,18 @@ constexpr int kPatience = 100; ///< attempts
 
 Camera& GetCamera() { return *Script::GetComponent<Camera>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag)); }
 
-BikeState Observe(const Rigidbody& bike, int frame) {
+BikeState Observe(const Rigidbody& bike, int frame, const Sight& sight) {
     const Vector3 ahead = bike.GetRotation() * Vector3::kRight;
     return {.frame = frame,
             .seconds = static_cast<float>(frame) / kFrameRate,
             .position = bike.GetPosition(),
             .velocity = bike.GetVelocity(),
             .pitch = RadiansToDegrees(std::atan2(ahead.y, ahead.x)),
-            .spin = RadiansToDegrees(bike.GetAngularVelocity().z)};
+            .spin = RadiansToDegrees(bike.GetAngularVelocity().z),
+            .isFrontUp = BikeController::AlignerContact,
+            .isRearUp = BikeController::WheelContact,
+            .wayToDanger = sight.GetWayToDanger(),
+            .landingSlope = sight.GetLandingSlope()};
 }
 
 void StopDrawing() {
@@ -62,6 +70,16 @@ void ProvingGround::RunUntil(const std::function<bool()>& isThere) {
         if (frame == kLongestWait) throw std::runtime_error("No ride begins in " + GameState::PlayerName);
         RunFrame();
     }
+}
+
+void ProvingGround::Replace(const std::string& level, const std::string& file) {
+    ContentErrors errors;
+    const ImportedAsset track = ImportFile(file, {}, errors);
+    if (track.objects.empty()) throw std::runtime_error(errors.GetMessages().at(0));
+    LevelStore store(StripExtension(GetFileNamePart(file)));
+    store.ReadFromData(DynamicCast<TextAsset>(track.objects[0])->GetScript());
+    store.LevelName = ToLevelFileName(level);
+    if (!store.Write(LevelStore::kBuiltIn)) throw std::runtime_error("Can't write " + level);
 }
 
 void ProvingGround::Open(const std::string& level, int bike, std::optional<int> landscape) {
@@ -97,12 +115,16 @@ void ProvingGround::Hold(const RideKeys& keys) {
 RideResult ProvingGround::Ride(const Rider& rider, int attempt) {
     Restart();
     const Ref<Rigidbody> body = Script::GetComponent<Rigidbody>(Script::Find(GameTexts::kBike));
+    Sight sight;
     Hands hands(attempt);
-    RideResult result{.reach = body->GetPosition().x, .keys = {}};
+    RideResult result{.reach = body->GetPosition().x, .culprit = {}, .shortestWarning = {}, .keys = {}};
     float lastProgress = 0;
     for (int frame = 0; !GameState::Crashed && !GameState::Finished; ++frame) {
-        const BikeState bike = Observe(*body, frame);
+        sight.Look(*body, static_cast<float>(frame) / kFrameRate);
+        const BikeState bike = Observe(*body, frame, sight);
         result.seconds = bike.seconds;
+        result.pitch = bike.pitch;
+        result.culprit = sight.FindCulprit(*body, bike.seconds);
         if (bike.position.x > result.reach + kLeastProgress) {
             result.reach = bike.position.x;
             lastProgress = bike.seconds;
@@ -112,6 +134,7 @@ RideResult ProvingGround::Ride(const Rider& rider, int attempt) {
         RunFrame();
     }
     result.isWon = GameState::Finished;
+    result.shortestWarning = sight.GetShortestWarning();
     return result;
 }
 

@@ -8,11 +8,15 @@
 #include "Runtime/Engine/Player.h"
 #include "Tests/DataFolder.h"
 #include "Tests/Rider/Rider.h"
+#include "Tests/Rider/Sight.h"
 
 struct RideResult {
     bool isWon = false;
     float seconds = 0;
-    float reach = 0;            ///< the greatest x
+    float reach = 0;          ///< the greatest x
+    float pitch = 0;          ///< at the end
+    Sight::Encounter culprit; ///< of a fall
+    std::optional<Sight::Encounter> shortestWarning;
     std::vector<RideKeys> keys; ///< the rider's decisions, frame by frame
 };
 
@@ -22,6 +26,8 @@ public:
 
     /// By their shown names, in order.
     const std::vector<std::string>& GetLevels() const { return m_Levels; }
+    /// Puts the track of a .level file in place of a level's own.
+    void Replace(const std::string& level, const std::string& file);
     /// Without a landscape, in the one that the level was drawn in.
     void Open(const std::string& level, int bike, std::optional<int> landscape = {});
 

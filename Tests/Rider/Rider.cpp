@@ -9,27 +9,34 @@ constexpr float kReactionTime = 0.6f;                      ///< the same in seco
 constexpr float kSpinForesight = 1.3f;                     ///< a turn goes on for a while after its key
 constexpr float kPitchTolerance = 10, kSpeedTolerance = 8; ///< what isn't worth correcting
 
-int ChooseDrive(const RidePlan& plan, const BikeState& bike, float x) {
-    if (bike.seconds < plan.Find(Cue::kWait, x).value_or(0)) return kKeySpace;
-    const std::optional<float> limit = plan.Find(Cue::kSpeed, x);
-    if (!limit || bike.velocity.x < *limit) return kKeyUp;
-    return bike.velocity.x > *limit + kSpeedTolerance ? kKeySpace : kNoKey;
+int ChooseDrive(const Aim& aim, float speed) {
+    if (aim.waits) return kKeySpace;
+    if (!aim.speed || speed < *aim.speed) return kKeyUp;
+    return speed > *aim.speed + kSpeedTolerance ? kKeySpace : kNoKey;
 }
 
-int ChooseLean(const RidePlan& plan, const BikeState& bike, float x) {
-    const std::optional<float> goal = plan.Find(Cue::kPitch, x);
-    if (!goal) return kNoKey;
-    const float lack = std::remainder(*goal - bike.pitch - bike.spin * kSpinForesight, 360.0f);
+int ChooseLean(const Aim& aim, float pitch) {
+    if (!aim.pitch) return kNoKey;
+    const float lack = std::remainder(*aim.pitch - pitch, 360.0f);
     return lack > kPitchTolerance ? kKeyLeft : lack < -kPitchTolerance ? kKeyRight : kNoKey;
 }
 
 } // namespace
 
+Aim FindAim(const RidePlan& plan, const BikeState& bike) {
+    const float x = bike.position.x + bike.velocity.x * kReactionTime;
+    return {.speed = plan.Find(Cue::kSpeed, x),
+            .pitch = plan.Find(Cue::kPitch, x),
+            .waits = bike.seconds < plan.Find(Cue::kWait, x).value_or(0)};
+}
+
+RideKeys SteerTo(const Aim& aim, const BikeState& bike, float foresight) {
+    return {ChooseDrive(aim, bike.velocity.x), ChooseLean(aim, bike.pitch + bike.spin * foresight)};
+}
+
 Rider FollowPlan(RidePlan plan) {
-    return [plan = std::move(plan)](const BikeState& bike) {
-        const float x = bike.position.x + bike.velocity.x * kReactionTime;
-        return RideKeys{ChooseDrive(plan, bike, x), ChooseLean(plan, bike, x)};
-    };
+    return
+        [plan = std::move(plan)](const BikeState& bike) { return SteerTo(FindAim(plan, bike), bike, kSpinForesight); };
 }
 
 Rider RepeatBlindly(std::vector<RideKeys> frames) {

@@ -15,9 +15,14 @@ struct BikeState {
     int frame = 0;     ///< of the ride
     float seconds = 0; ///< on its clock
     Vector3f position;
-    Vector3f velocity; ///< in a second of the game
-    float pitch = 0;   ///< the degrees by which the front is raised
-    float spin = 0;    ///< degrees in a second of the game
+    Vector3f velocity;                        ///< in a second of the game
+    float pitch = 0;                          ///< the degrees by which the front is raised
+    float spin = 0;                           ///< degrees in a second of the game
+    bool isFrontUp = false, isRearUp = false; ///< the wheel touches nothing
+
+    // What the screen shows. See Sight.
+    float wayToDanger = kInfinity;
+    std::optional<float> landingSlope = {};
 };
 
 inline constexpr int kNoKey = 0;
@@ -26,6 +31,16 @@ using RideKeys = std::array<int, 2>;
 
 /// Says in each frame which keys he is about to hold.
 using Rider = std::function<RideKeys(const BikeState&)>;
+
+/// How the bike is to go on. Without a speed the throttle is held, without a pitch nobody leans.
+struct Aim {
+    std::optional<float> speed, pitch;
+    bool waits = false;
+};
+/// For the place where the bike is about to be.
+Aim FindAim(const RidePlan& plan, const BikeState& bike);
+/// `foresight` is the time, in seconds of the game, for which a turn goes on before the keys have an effect.
+RideKeys SteerTo(const Aim& aim, const BikeState& bike, float foresight);
 
 /// One who watches the bike, and corrects its speed and pitch.
 Rider FollowPlan(RidePlan plan);

@@ -1,0 +1,107 @@
+#include "Tests/Rider/Sight.h"
+
+#include "Game/Bike/BikeController.h"
+#include "Game/GameTexts.h"
+#include "Game/Layers.h"
+#include "Game/Levels/ThingKinds.h"
+#include "Game/Levels/ThingName.h"
+#include "Game/Objects/Things.h"
+#include "Game/Support/GroundHeight.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr auto kDangers = std::to_array<std::string_view>(
+    {"Crate", "Block", "Ball", "Log", "Tyre", "Flap", "Crusher", "Roller", "Spikes", "Fire", "Mine", "Dynamite"});
+constexpr auto kLaunchers = std::to_array<std::string_view>({"Ramp", "Kicker", "Spring"});
+constexpr Vector3 kMiddle = {0, 0.4f, 0}; ///< of a thing, in its own space
+constexpr float kJump = 650;              ///< from a launcher to the last thing that one expects to fly over
+constexpr float kBehind = 60;             ///< what is so near isn't over yet
+constexpr float kReach = 110;             ///< from the bike to what it has hit
+constexpr float kMargin = 0.02f;          ///< of the screen's edge, where nothing is noticed
+constexpr float kSightStep = 40, kFlightStep = 0.5f, kLongestFlight = 20;
+
+/// Whether the ground lies between.
+bool IsHidden(const Vector3& eye, const Vector3& point) {
+    const int steps = static_cast<int>(Distance(eye, point) / kSightStep) + 1;
+    for (int i = 1; i < steps; ++i) {
+        const Vector3 between = Mathf::Lerp(eye, point, static_cast<float>(i) / static_cast<float>(steps));
+        if (between.y < FindGroundHeight(between.x).value_or(-kInfinity)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+Sight::Sight() : m_Camera(Script::GetComponent<Camera>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag))) {
+    std::vector<float> launchers, seesaws;
+    for (const Ref<EditableObject>& thing : Things::FindAll()) {
+        const std::string kind(kThingKinds[ThingName::Parse(thing->GetName())->kind].name);
+        if (std::ranges::count(kLaunchers, kind) > 0) launchers.push_back(thing->GetTransform().GetPosition().x);
+        if (kind == "Seesaw") seesaws.push_back(thing->GetTransform().GetPosition().x);
+        if (std::ranges::count(kDangers, kind) == 0) continue;
+        const bool isLoose = thing->Dynamic && thing->Body;
+        m_Dangers.push_back({.kind = kind,
+                             .body = isLoose ? thing->Body : Ref(&thing->GetTransform()),
+                             .isJumped = kind == "Log" && !isLoose});
+    }
+    for (Danger& danger : m_Dangers) {
+        const auto isAhead = [x = danger.body->GetPosition().x](float launcher) {
+            return launcher < x && x < launcher + kJump;
+        };
+        danger.isJumped |= (danger.kind != "Flap" && std::ranges::any_of(launchers, isAhead)) ||
+                           (danger.kind == "Spikes" && std::ranges::any_of(seesaws, isAhead));
+    }
+}
+
+void Sight::Look(const Rigidbody& bike, float seconds) {
+    m_WayToDanger = kInfinity;
+    for (Danger& danger : m_Dangers) {
+        if (!danger.body) continue; // it has exploded
+        const Vector3 middle = danger.body->TransformPoint(kMiddle);
+        const float way = middle.x - bike.GetPosition().x;
+        if (!danger.seenAt && IsOnScreen(middle)) danger.seenAt = seconds;
+        if (way > -kBehind && danger.seenAt && !danger.isJumped) m_WayToDanger = std::min(m_WayToDanger, way);
+        if (way > 0 || std::exchange(danger.isMet, true)) continue;
+        const float warning = danger.seenAt ? seconds - *danger.seenAt : 0;
+        if (!m_ShortestWarning || warning < m_ShortestWarning->warning) m_ShortestWarning = {danger.kind, warning};
+    }
+    m_LandingSlope = BikeController::IsInTheAir() ? FindLandingSlope(bike) : std::nullopt;
+}
+
+Sight::Encounter Sight::FindCulprit(const Rigidbody& bike, float seconds) const {
+    Encounter culprit;
+    float nearest = kReach;
+    for (const Danger& danger : m_Dangers) {
+        if (!danger.body) continue;
+        const float distance = Distance(danger.body->TransformPoint(kMiddle), bike.GetPosition());
+        if (distance > nearest) continue;
+        nearest = distance;
+        culprit = {danger.kind, danger.seenAt ? seconds - *danger.seenAt : 0};
+    }
+    return culprit;
+}
+
+bool Sight::IsOnScreen(const Vector3& point) const {
+    const Vector3 place = m_Camera->WorldToViewportPoint(point);
+    const auto isInside = [](float share) { return share > kMargin && share < 1 - kMargin; };
+    return place.z > 0 && isInside(place.x) && isInside(place.y) &&
+           !IsHidden(Script::GetTransform(m_Camera).GetPosition(), point);
+}
+
+std::optional<float> Sight::FindLandingSlope(const Rigidbody& bike) const {
+    constexpr int kSolid = 1 << Layers::kGround | 1 << Layers::kThings | 1 << Layers::kFittings;
+    Vector3 position = bike.GetPosition(), velocity = bike.GetVelocity();
+    for (float time = 0; time < kLongestFlight; time += kFlightStep) {
+        const Vector3 step = velocity * kFlightStep;
+        RaycastHit hit;
+        if (Physics::Raycast(position, step, hit, step.Length(), kSolid)) {
+            if (!IsOnScreen(hit.point)) return std::nullopt;
+            return RadiansToDegrees(std::atan2(-hit.normal.x, hit.normal.y));
+        }
+        position += step;
+        velocity += Physics::GetGravity() * kFlightStep;
+    }
+    return std::nullopt;
+}
