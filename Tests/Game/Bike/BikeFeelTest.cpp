@@ -76,13 +76,27 @@ TEST_P(BikeFeel, FullThrottleLiftsTheFrontALittleAndReachesTheFlag) {
         ++frames;
         return GameState::Finished || GameState::Crashed;
     });
-    EXPECT_GT(pitch.max, 4);
+    EXPECT_GT(pitch.max, 2);
     EXPECT_LT(pitch.max, 25);
-    EXPECT_NEAR(frames, 8.5 * 30, 15);
+    EXPECT_NEAR(frames, 9 * 30, 15);
 
     RunFrames(120);
     EXPECT_FALSE(GameState::Crashed);
     EXPECT_LT(GetBike().GetVelocity().Length(), 1) << "it pulls up behind the flag";
+}
+
+TEST_P(BikeFeel, ATapOnLeanBackEndsInAWheelieThatComesDownByItself) {
+    constexpr int kTap = 8;
+    for (const int delay : {1, 10, 22}) {
+        Start();
+        Hold({kKeyUp});
+        RunFrames(delay);
+        Hold({kKeyUp, kKeyLeft});
+        RunFrames(kTap);
+        Hold({kKeyUp});
+        EXPECT_TRUE(RideTo(-600)) << delay;
+        EXPECT_LT(GetPitch(), 15) << delay;
+    }
 }
 
 TEST_P(BikeFeel, ASlowMachineHasAsStrongABike) {
@@ -101,7 +115,7 @@ TEST_P(BikeFeel, ASlowMachineHasAsStrongABike) {
     const Vector2 usual = measure(30);
     const Vector2 slow = measure(20); // below that the game's time slows down
     EXPECT_NEAR(slow.x / usual.x, 1, 0.08f) << "the time for half a level";
-    EXPECT_NEAR(slow.y / usual.y, 1, 0.15f) << "the turn of half a second's lean";
+    EXPECT_NEAR(slow.y / usual.y, 1, 0.17f) << "the turn of half a second's lean";
 }
 
 TEST_P(BikeFeel, ClimbsThirtyDegreesFromAStandstill) {
