@@ -28,7 +28,7 @@ struct PlacedAsset : ContentAsset {
 class ContentBuilder {
 public:
     ContentBuilder(const ContentFiles& content, const ImportCache& cache, ContentErrors& errors)
-        : m_Content(content), m_Errors(errors), m_Reader(content, cache, errors) {}
+        : m_Content(content), m_Cache(cache), m_Errors(errors), m_Reader(content, cache, errors) {}
 
     std::vector<DataFile> Build(std::span<const ContentName> lookedUp) {
         m_Reader.ReadProjectTags();
@@ -94,22 +94,30 @@ private:
         return settings && settings->Find("minimumScreenWidth") && settings->Find("minimumScreenHeight");
     }
 
+    /// Fonts, and pictures that a script may draw.
+    bool IsForGUI(PlacedAsset& asset) const {
+        const std::string& source = m_Content.assets.at(asset.path).importedFile;
+        const Importer* const importer = source.empty() ? nullptr : FindImporter(source);
+        return importer && importer->isScalable && (asset.isNamedByScript || asset.root.FindObject("Font"));
+    }
+
     /// What the GUI shows, drawn larger, into files beside those that hold the ordinary forms.
     void WriteLargeForms(int scale) {
+        std::vector<std::string> paths;
+        for (PlacedAsset& asset : m_Assets)
+            if (IsForGUI(asset)) paths.push_back(asset.path);
+        m_Cache.Fill(m_Content, paths, scale);
+
         std::map<OutputFile*, OutputFile*> files;
-        for (size_t i = 0; i < m_Assets.size(); ++i) {
-            PlacedAsset& asset = m_Assets[i];
-            const std::string& source = m_Content.assets.at(asset.path).importedFile;
-            const Importer* const importer = source.empty() ? nullptr : FindImporter(source);
-            const bool isFont = asset.root.FindObject("Font");
-            if (!importer || !importer->isScalable || !(isFont || asset.isNamedByScript)) continue;
+        for (const std::string& path : paths) {
+            PlacedAsset& asset = *m_AssetsByPath.at(path);
             ContentNode form;
-            m_Reader.FillPlainAsset(form, asset.path, scale);
+            m_Reader.FillPlainAsset(form, path, scale);
             if (form.objects.size() != asset.root.objects.size()) continue;
             for (size_t k = 0; k < form.objects.size(); ++k) form.objects[k].pathID = asset.root.objects[k].pathID;
             OutputFile*& file = files[asset.file];
             if (!file) file = &AddFile(SerializedFile::GetLargeFormsPath(asset.file->name, scale));
-            file->assetStarts[form.objects[0].pathID] = asset.path;
+            file->assetStarts[form.objects[0].pathID] = path;
             WriteNode(form, *file);
         }
     }
@@ -247,6 +255,7 @@ private:
     }
 
     const ContentFiles& m_Content;
+    const ImportCache& m_Cache;
     ContentErrors& m_Errors;
     AssetReader m_Reader;
     LookedUpNames m_Names{m_Content.managers};

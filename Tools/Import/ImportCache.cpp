@@ -130,16 +130,25 @@ StoredImport ImportCache::Import(const std::string& path, const ContentSource& s
 void ImportCache::Fill(const ContentFiles& content) const {
     std::set<std::string> unused;
     if (IsDirectory(m_Folder)) ListFolder(m_Folder, unused);
-    std::vector<std::string> missing;
+    std::vector<std::string> paths;
     for (const auto& [path, source] : content.assets) {
-        if (source.importedFile.empty()) continue;
         for (int scale = 1; scale <= ScreenManager::kLargestScale; ++scale) unused.erase(GetEntryPath(path, scale));
-        if (!ReadEntry(GetEntryPath(path), source)) missing.push_back(path);
+        paths.push_back(path);
     }
     for (const std::string& path : unused) RemovePath(path);
+    Fill(content, paths, 1);
+}
+
+void ImportCache::Fill(const ContentFiles& content, const std::vector<std::string>& paths, int scale) const {
+    if (m_Folder.empty()) return;
+    std::vector<std::string> missing;
+    for (const std::string& path : paths) {
+        const ContentSource& source = content.assets.at(path);
+        if (!source.importedFile.empty() && !ReadEntry(GetEntryPath(path, scale), source)) missing.push_back(path);
+    }
     RunInProcesses(missing.size(), [&](size_t index) {
         ContentErrors errors; // the build finds them again
-        Import(missing[index], content.assets.at(missing[index]), errors);
+        Import(missing[index], content.assets.at(missing[index]), errors, scale);
     });
 }
 

@@ -30,9 +30,12 @@ public:
     StoredImport Import(const std::string& path, const ContentSource& source, ContentErrors& errors,
                         int scale = 1) const;
 
-    /// Imports what is missing on all processors, and drops the entries of assets that are gone. Objects belong to the
-    /// main thread, so this forks: only for a program that has no other threads yet.
+    // What is missing is imported on all processors. Objects belong to the main thread, so these fork: with a folder,
+    // only for a program that has no other threads yet.
+
+    /// Also drops the entries of assets that are gone.
     void Fill(const ContentFiles& content) const;
+    void Fill(const ContentFiles& content, const std::vector<std::string>& paths, int scale) const;
 
 private:
     std::string GetEntryPath(std::string assetPath, int scale = 1) const;
