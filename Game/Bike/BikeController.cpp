@@ -134,12 +134,12 @@ void BikeController::Celebrate() const {
 }
 
 void BikeController::LateUpdate() {
-    if (HasPassed(kFreezeDelay, m_StartTime)) CheckStartPoint();
+    if (HasPassed(kFreezeDelay, m_StartTime)) FreezeThingsFarAway();
 }
 
-void BikeController::CheckStartPoint() const {
+void BikeController::FreezeThingsFarAway() const {
     const Vector3 position = GetTransform().GetPosition();
-    for (const Ref<Rigidbody>& body : StartPoint) {
+    for (const Ref<Rigidbody>& body : ThingBodies) {
         if (!body || IsLeftAlone(*body)) continue;
         if (Distance(position, body->GetPosition()) > kFreezeDistance) {
             if (body->IsSleeping()) body->SetIsKinematic(true); // what is slow may be at the top of its bounce

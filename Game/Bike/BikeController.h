@@ -33,6 +33,7 @@ public:
 
     /// The bodies of the level's placed things. Those that sleep far from the bike are taken out of the simulation.
     static inline ScriptArray<Ref<Rigidbody>> StartPoint;
+    static constexpr ScriptArray<Ref<Rigidbody>>& ThingBodies = StartPoint;
 
     SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,
                    AlignerNormal, WheelNormal, StartPoint, s_Controls)
@@ -62,7 +63,7 @@ private:
     void Drive();
     void PlayEngine();
     void Celebrate() const;
-    void CheckStartPoint() const;
+    void FreezeThingsFarAway() const;
 
     Ref<Rigidbody> m_Body;
     ScriptArray<Ref<Rigidbody>> m_AllBodies; ///< with those of wheels and rider

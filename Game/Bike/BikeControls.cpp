@@ -26,7 +26,7 @@ BikeControls ControlReader::Read() {
         return {.throttle = Input::GetAxis(GameTexts::kThrottleAxis),
                 .lean = Input::GetAxis(GameTexts::kLeanAxis),
                 .brake = Input::GetAxis(GameTexts::kBrakeAxis)};
-    const bool areSidesSwapped = GameState::ControlLayout;
+    const bool areSidesSwapped = GameState::TouchAreasSwapped;
     return {.throttle = -GetHalf(areSidesSwapped ? kLeft : kRight),
             .lean = GetHalf(areSidesSwapped ? kRight : kLeft),
             .brake = GetHalf(kCentre) < 0 ? 1.0f : 0.0f,

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float kWindVolume = 0.2f;
-constexpr float kBackOffSpeed = 0.75f * GameState::CameraParamD, kLeastFlightSpeed = 0.5f * GameState::CameraParamD;
+constexpr float kBackOffSpeed = 0.75f * GameState::kFlightSpeed, kLeastFlightSpeed = 0.5f * GameState::kFlightSpeed;
 constexpr float kApproachDistance = 300;
 constexpr float kArrivedAlong = 50, kArrivedAcross = 20;
 

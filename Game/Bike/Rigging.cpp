@@ -27,7 +27,7 @@ void LevelPoseSetter::Update() {
 
 void TextureAssigner::Start() {
     m_Material = GetComponent<Renderer>()->GetMaterial();
-    m_Material->SetMainTex(BikeTextures[GameState::SelectedBikeTexture]);
+    m_Material->SetMainTex(BikeTextures[GameState::SelectedPaint]);
 }
 
 IMPLEMENT_SCRIPT(LocalOffsetFollower)

@@ -3,6 +3,7 @@
 #include "Game/Editor/EditorPointer.h"
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
+#include "Game/Support/LevelPointer.h"
 #include "NuvakEngine/Rendering.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -11,7 +12,7 @@ namespace {
 constexpr float kMargin = 100, kLeastSize = 600;
 constexpr float kDepth = 300, kFlatDepth = 1; ///< flat while Shift is held: then the things in it are meant
 
-bool IsGroupSelected() { return GameState::PlacedObjects.size() > 1; }
+bool IsGroupSelected() { return GameState::Selection.size() > 1; }
 
 /// A bridge comes along whole.
 ScriptArray<Ref<EditableObject>> GetMembers() {
@@ -71,9 +72,9 @@ void BoxSizingTool::DragHandles() {
     if (!IsGroupSelected()) return;
     const ScriptArray<Ref<EditableObject>> members = GetMembers();
     const auto [middle, half] = Measure(members);
-    const Vector3 target = EditorPointer::GetLevelPoint() - m_GrabOffset;
-    const Vector3 way = {ClampToReach(target.x, half.x, GameState::DragLimitB) - middle.x,
-                         ClampToReach(target.y, half.y, GameState::DragLimit) - middle.y, 0};
+    const Vector3 target = LevelPointer::GetPosition() - m_GrabOffset;
+    const Vector3 way = {ClampToReach(target.x, half.x, GameState::kThingReachX) - middle.x,
+                         ClampToReach(target.y, half.y, GameState::kThingReachY) - middle.y, 0};
     for (const Ref<EditableObject>& thing : members) thing->MoveBy(way);
 }
 

@@ -1,7 +1,7 @@
 #include "Game/Editor/Callout.h"
 
 #include "Game/Editor/EditorPointer.h"
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 
 constexpr float kHeight = 40, kPadding = 14, kGap = 8;
 

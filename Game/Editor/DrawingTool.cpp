@@ -2,6 +2,7 @@
 
 #include "Game/Editor/EditorPointer.h"
 #include "Game/GameState.h"
+#include "Game/Support/LevelPointer.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kSpacingsPerBlock = 4;
@@ -14,16 +15,16 @@ void DrawingTool::Start() {
 }
 
 void DrawingTool::Update() {
-    if (std::exchange(GameState::PlayMode, false)) ResetPoints();
-    GetComponent<Renderer>()->SetEnabled(!GameState::EditFlagA);
-    Board->SetEnabled(!GameState::EditFlagA);
-    if (GameState::EditMode && !GameState::EditFlagA && IsDrawnAgain()) {
-        GameState::EditMode = false;
+    if (std::exchange(GameState::NewOutlineWanted, false)) ResetPoints();
+    GetComponent<Renderer>()->SetEnabled(!GameState::LandscapeBuilt);
+    Board->SetEnabled(!GameState::LandscapeBuilt);
+    if (GameState::OutlineFinished && !GameState::LandscapeBuilt && IsDrawnAgain()) {
+        GameState::OutlineFinished = false;
         ResetPoints();
         m_IsPenDown = true;
     }
-    if (!GameState::EditMode) FollowPointer();
-    if (GameState::EditMode && m_AppliedSmoothRadius != SmoothRadius) Smooth();
+    if (!GameState::OutlineFinished) FollowPointer();
+    if (GameState::OutlineFinished && m_AppliedSmoothRadius != SmoothRadius) Smooth();
 }
 
 void DrawingTool::ResetPoints() {
@@ -39,13 +40,13 @@ void DrawingTool::ResetPoints() {
 bool DrawingTool::IsDrawnAgain() {
     if (!EditorPointer::IsHeld()) m_NewStrokeStart.reset();
     if (const std::optional<Vector2> press = EditorPointer::GetPress())
-        m_NewStrokeStart = EditorPointer::ToLevelPoint(*press).x;
-    return m_NewStrokeStart && EditorPointer::GetLevelPoint().x > *m_NewStrokeStart + kShortestNewStroke;
+        m_NewStrokeStart = LevelPointer::ToLevel(*press).x;
+    return m_NewStrokeStart && LevelPointer::GetPosition().x > *m_NewStrokeStart + kShortestNewStroke;
 }
 
 void DrawingTool::AddPoint() {
-    GameState::EditMode = true;
-    GameState::PlayMode = false;
+    GameState::OutlineFinished = true;
+    GameState::NewOutlineWanted = false;
     m_RawPositions = GameState::GroundPoints;
     m_AppliedSmoothRadius = SmoothRadius;
     StartMarker->SetPosition(m_RawPositions[0]);
@@ -57,9 +58,9 @@ void DrawingTool::FollowPointer() {
     m_IsPenDown = (m_IsPenDown && EditorPointer::IsHeld()) || EditorPointer::GetPress();
     if (!HasBegun()) m_RawPositions[0] = StartMarker->GetPosition();
     if (!m_IsPenDown && HasBegun()) return Finish();
-    if (!m_IsPenDown || !GameState::ButtonTouchActive) return;
+    if (!m_IsPenDown || !GameState::NoHandleHeld) return;
 
-    const Vector3 pointer = EditorPointer::GetLevelPoint();
+    const Vector3 pointer = LevelPointer::GetPosition();
     if (MayLeadTo(pointer)) LeadTo(pointer);
     if (!HasBegun()) return;
     std::vector<Vector3> line = m_RawPositions;
@@ -92,7 +93,7 @@ void DrawingTool::Finish() {
     LeadTo(end);
     m_RawPositions.back() = end;
     GameState::GroundHeight = Spacing * kSpacingsPerBlock;
-    GameState::EditMode = true;
+    GameState::OutlineFinished = true;
 }
 
 void DrawingTool::Smooth() {

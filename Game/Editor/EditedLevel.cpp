@@ -5,6 +5,7 @@
 #include "Game/GameState.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Objects/Things.h"
+#include "Game/Support/LevelPointer.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -22,12 +23,12 @@ static void KeepUnturnedAngles(LevelObjectRecord& record, const ScriptArray<Leve
 
 void EditedLevel::LateUpdate() {
     if (m_IsRecordStale) Things::ArrangeProps();
-    if (!GameState::EditMode || m_Recorded.Points == GameState::GroundPoints) return;
+    if (!GameState::OutlineFinished || m_Recorded.Points == GameState::GroundPoints) return;
     m_Recorded.Points = GameState::GroundPoints;
     m_HasNews = true;
 }
 
-bool EditedLevel::HasLandscape() const { return GameState::EditFlagA; }
+bool EditedLevel::HasLandscape() const { return GameState::LandscapeBuilt; }
 
 void EditedLevel::Clear() {
     m_Recorded = m_InFile = LevelStore();
@@ -35,7 +36,7 @@ void EditedLevel::Clear() {
     RebuildThings();
     Builder->RemoveLevel();
     GameState::ResetLevel();
-    GameState::PlayMode = true;
+    GameState::NewOutlineWanted = true;
 }
 
 void EditedLevel::Build(const LevelStore& level, Source source) {
@@ -46,26 +47,26 @@ void EditedLevel::Build(const LevelStore& level, Source source) {
     Drawing->AddPoint();
     if (source != Source::DrawnLine) BuildLandscape();
     GameState::CloseToolWindows();
-    GameState::EditFlagB = false;
+    GameState::TestStartChosen = false;
     EditorCamera::ShowWholeLevel();
 }
 
 void EditedLevel::BuildNextLandscape() {
     Record();
-    m_Recorded.HeaderInt = HasLandscape() ? (m_Recorded.HeaderInt + 1) % GameState::kLandscapeCount : 0;
-    for (LevelObjectRecord& record : m_Recorded.Records) record.Value = m_Recorded.HeaderInt;
+    m_Recorded.HeaderInt = HasLandscape() ? (m_Recorded.GetLandscape() + 1) % GameState::kLandscapeCount : 0;
+    for (LevelObjectRecord& record : m_Recorded.Records) record.Value = m_Recorded.GetLandscape();
     BuildLandscape();
 }
 
 void EditedLevel::BuildLandscape() {
-    Builder->BuildLevel(m_Recorded.HeaderInt);
-    GameState::EditFlagA = true;
+    Builder->BuildLevel(m_Recorded.GetLandscape());
+    GameState::LandscapeBuilt = true;
     RebuildThings();
 }
 
 void EditedLevel::RebuildThings() {
     Things::RemoveAll();
-    GameState::LevelModified = m_IsRecordStale = false;
+    GameState::NewThingHeld = m_IsRecordStale = false;
     m_HasNews = true;
     m_IsCrowded = m_Recorded.IsCrowded();
     m_PlaceCounter = 0;
@@ -77,8 +78,8 @@ void EditedLevel::RebuildThings() {
 }
 
 void EditedLevel::PlaceObjectAtPointer(int kind) {
-    Things::PlaceNew(kind, ++m_PlaceCounter, EditorPointer::GetLevelPoint());
-    GameState::LevelModified = true;
+    Things::PlaceNew(kind, ++m_PlaceCounter, LevelPointer::GetPosition());
+    GameState::NewThingHeld = true;
     NoteChange();
 }
 

@@ -5,7 +5,7 @@
 #include "Game/Editor/EditorToolbar.h"
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 
 namespace {
 
@@ -44,12 +44,13 @@ void EditorGuide::Draw(const EditedLevel& level) const {
     if (!level.HasLandscape()) {
         NameMarker(*level.Drawing->StartMarker, "Start");
         NameMarker(*level.Drawing->EndMarker, "Finish");
-        if (!GameState::EditMode) return Headline("Hold the mouse button and draw the ground, from Start to Finish");
+        if (!GameState::OutlineFinished)
+            return Headline("Hold the mouse button and draw the ground, from Start to Finish");
         Headline("Not the line you wanted? Just draw it again");
         return PointAt(EditorToolbar::GetPlace(Tool::Scenery), "Now choose a landscape");
     }
     if (m_HasRidden || EditorPointer::IsHeld()) return;
-    if (GameState::ObjectCounter == 0) return PointAt(EditorToolbar::GetPalettePlace(), "Pull things onto your track");
+    if (GameState::PlacedWeight == 0) return PointAt(EditorToolbar::GetPalettePlace(), "Pull things onto your track");
     const Ref<EditableObject> selected = ThingSelection::GetFirst();
     Headline(selected && selected->Stretchable ? "Pull the bridge's ends to stretch it"
                                                : "The mouse wheel zooms. Pull the picture to move along");

@@ -2,14 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/Menus/PauseMenu.h"
-#include "NuvakEngine/Rendering.h"
-
-Vector3 EditorPointer::GetLevelPoint() { return ToLevelPoint(ToVector2(Input::GetMousePosition())); }
-
-Vector3 EditorPointer::ToLevelPoint(Vector2 screenPoint) {
-    const Camera& camera = *Camera::GetMain();
-    return ToVector3(ToVector2(camera.ScreenToWorldPoint({screenPoint.x, screenPoint.y, -camera.GetPosition().z})));
-}
+#include "Game/Support/LevelPointer.h"
 
 bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
     const float fromTop = static_cast<float>(Screen::GetHeight()) - screenPoint.y;
@@ -27,8 +20,3 @@ std::optional<Vector2> EditorPointer::GetPress() {
 bool EditorPointer::IsHeld() { return Input::GetMouseButton(0); }
 
 bool EditorPointer::IsShiftHeld() { return Input::GetKey(kKeyLeftShift) || Input::GetKey(kKeyRightShift); }
-
-bool EditorPointer::IsSnapHeld() {
-    return Input::GetKey(kKeyLeftCtrl) || Input::GetKey(kKeyRightCtrl) || Input::GetKey(kKeyLeftSuper) ||
-           Input::GetKey(kKeyRightSuper);
-}

@@ -11,10 +11,6 @@ inline constexpr float kToolbarHeight = 100;
 /// As the GUI counts, from the top.
 inline float GetToolbarTop() { return static_cast<float>(Screen::GetHeight()) - kToolbarHeight; }
 
-/// Where the pointer is in the plane of the level.
-Vector3 GetLevelPoint();
-Vector3 ToLevelPoint(Vector2 screenPoint);
-
 /// Whether no bar and no window comes between a point of the screen and the level.
 bool ReachesLevel(Vector2 screenPoint);
 inline bool ReachesLevel() { return ReachesLevel(ToVector2(Input::GetMousePosition())); }
@@ -24,7 +20,5 @@ std::optional<Vector2> GetPress();
 bool IsHeld();
 
 bool IsShiftHeld();
-/// The key that makes dragged things snap to a grid.
-bool IsSnapHeld();
 
 } // namespace EditorPointer

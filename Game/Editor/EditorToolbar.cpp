@@ -4,7 +4,7 @@
 #include "Game/Editor/EditorPointer.h"
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ ToolLook DescribeThingTool(Tool tool) {
         const bool isFixed = thing && !thing->Dynamic;
         return needsThing(isFixed ? ToolLook{kFixedIcon, "Fixed: let it loose", true, true}
                                   : ToolLook{kFixIcon, "Loose: fix it in place"})
-            .Needs(GameState::PlacedObjects.size() == 1, "One thing at a time")
+            .Needs(GameState::Selection.size() == 1, "One thing at a time")
             .Needs(thing && !thing->StartsFixed, "This is always fixed");
     }
     if (tool == Tool::Scale)
@@ -43,14 +43,14 @@ ToolLook DescribeThingTool(Tool tool) {
 
 ToolLook Describe(Tool tool, const EditedLevel& level) {
     const auto needsGround = [](const ToolLook& look) {
-        return look.Needs(GameState::EditMode, "Draw the ground first");
+        return look.Needs(GameState::OutlineFinished, "Draw the ground first");
     };
     const auto needsLandscape = [&](const ToolLook& look) {
         return needsGround(look).Needs(level.HasLandscape(), "Choose a landscape first");
     };
     switch (tool) {
-    case Tool::Save: return needsLandscape({kSaveIcon, "Save", true, GameState::EditToolA});
-    case Tool::Open: return {kOpenIcon, "Open a level", true, GameState::EditToolB};
+    case Tool::Save: return needsLandscape({kSaveIcon, "Save", true, GameState::SaveWindowOpen});
+    case Tool::Open: return {kOpenIcon, "Open a level", true, GameState::LevelListOpen};
     case Tool::Upload: return ToolLook{kUploadIcon, "Share"}.Needs(level.IsUploadReady(), "Save the level to share it");
     case Tool::Clear: return {kClearIcon, "Begin again"};
     case Tool::Scenery:
@@ -60,7 +60,7 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
         return needsLandscape({kRideIcon, "Ride", true, true})
             .Needs(!GameState::IsToolWindowOpen(), "Close the window first")
             .Needs(!level.IsCrowded(), "Too many things stand in one place");
-    case Tool::Help: return {kHelpIcon, "Help", true, GameState::EditToolC};
+    case Tool::Help: return {kHelpIcon, "Help", true, GameState::HelpOpen};
     default: return DescribeThingTool(tool);
     }
 }

@@ -7,14 +7,14 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
-#include "Game/Preferences.h"
+#include "Game/Online/Preferences.h"
 #include "Game/Support/SceneLights.h"
 #include "Platform/Folders.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Coroutine GameHud::Start() {
     GameState::ResetLevel();
-    GameState::EditorPanelOpen = false;
+    GameState::NoticeOpen = false;
     ApplyLightsAndShadows(*ExtraLightObject, *ShadowLightObject);
     m_Save.ChooseNewName();
     co_yield nullptr; // the drawing tool and the ground builders have started
@@ -39,8 +39,9 @@ void GameHud::KeepDraft() const {
 void GameHud::Update() {
     if (Level->TakeNews()) KeepDraft();
     m_Toolbar.Update(*Level);
-    Screen::SetShowCursor(GameState::EditMode || !EditorPointer::ReachesLevel()); // else the pencil stands for it
-    if (!GameState::EditToolB) WebHelper->CancelItem(); // whoever closes the list no longer waits for a level
+    Screen::SetShowCursor(GameState::OutlineFinished ||
+                          !EditorPointer::ReachesLevel());  // else the pencil stands for it
+    if (!GameState::LevelListOpen) WebHelper->CancelItem(); // whoever closes the list no longer waits for a level
 }
 
 void GameHud::OnGUI() {
@@ -73,16 +74,16 @@ void GameHud::Use(Tool tool) {
     case Tool::Scenery: return Level->BuildNextLandscape();
     case Tool::Ride: m_Guide.NoteRide(); return Ride->Begin();
     case Tool::Fix: thing->SetVariant(); break;
-    case Tool::Rotate: thing->SetRotation(GameState::HudSizeA * (EditorPointer::IsShiftHeld() ? -1 : 1)); break;
+    case Tool::Rotate: thing->SetRotation(GameState::kTurnStep * (EditorPointer::IsShiftHeld() ? -1 : 1)); break;
     case Tool::Scale: thing->SetScale(); break;
     }
     Level->NoteChange();
 }
 
 void GameHud::ToggleWindow(Tool tool) {
-    const bool wasOpen = tool == Tool::Save   ? GameState::EditToolA
-                         : tool == Tool::Open ? GameState::EditToolB
-                                              : GameState::EditToolC;
+    const bool wasOpen = tool == Tool::Save   ? GameState::SaveWindowOpen
+                         : tool == Tool::Open ? GameState::LevelListOpen
+                                              : GameState::HelpOpen;
     GameState::CloseToolWindows();
     if (wasOpen) return;
     if (tool == Tool::Save) return m_Save.Open();
@@ -128,7 +129,7 @@ void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level)
 void GameHud::BuildLevel(const LevelStore& level, EditedLevel::Source source) {
     Level->Build(level, source);
     m_Save.ChooseNameLike(ToShownLevelName(level.LevelName));
-    if (source != EditedLevel::Source::OtherFile) m_Save.LevelTitleText = level.Trailer; // else by somebody else
+    if (source != EditedLevel::Source::OtherFile) m_Save.LevelTitleText = level.GetAuthor(); // else by somebody else
 }
 
 /// The window can't be used while the picture is taken, so there is one of these at a time.
@@ -139,7 +140,7 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
     level.LevelName = std::move(fileName);
     level.RecordValue = LevelStore::kNoRecord;
     level.Trailer = m_Save.LevelTitleText;
-    GameState::PlacedObjects.clear();
+    GameState::Selection.clear();
 
     const LevelPicture::View view(level);
     co_yield nullptr; // things lose their marks
@@ -155,16 +156,16 @@ Coroutine GameHud::SaveLevelRoutine(std::string fileName) {
         co_return;
     }
     // The menu opens on it, and "Ride" rides it as it is here.
-    GameState::LevelStoreKind = LevelStore::kOwn;
-    GameState::PlayerName = ToShownLevelName(level.LevelName);
-    GameState::SelectedLevel = level.HeaderInt;
+    GameState::ChosenLevelKind = LevelStore::kOwn;
+    GameState::ChosenLevel = ToShownLevelName(level.LevelName);
+    GameState::ChosenLandscape = level.GetLandscape();
     LevelFileList::Refresh();
     if (Level->HasUnsavedWork() || level.LevelName != Level->GetOwnFileName())
-        GameState::BestTimes.Remove(GameState::PlayerName); // of another track
+        GameState::BestTimes.Remove(GameState::ChosenLevel); // of another track
     Preferences::Save();
     Level->NoteSaved(level);
     GameState::CloseToolWindows();
-    m_Guide.Announce("Saved. You find \"" + GameState::PlayerName + "\" in the menu under \"My own\"");
+    m_Guide.Announce("Saved. You find \"" + GameState::ChosenLevel + "\" in the menu under \"My own\"");
 }
 
 void GameHud::UploadLevel() {

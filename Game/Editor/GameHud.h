@@ -25,7 +25,7 @@ public:
     Ref<WebRequestHelper> WebHelper;
     ScriptArray<Ref<GUISkin>> Skins; ///< by landscape
     ToolIcons ButtonImages;
-    Ref<Light> ExtraLightObject;  ///< is off under GameState::LightsAndShadows
+    Ref<Light> ExtraLightObject;  ///< is off under GameState::PlainLight
     Ref<Light> ShadowLightObject; ///< casts no shadows then
     SCRIPT_FIELDS(Level, Ride, WebHelper, Skins, ButtonImages, ExtraLightObject, ShadowLightObject)
 

@@ -15,10 +15,10 @@ constexpr float kStepHeight = 90, kTitleHeight = 28, kIconSize = 40, kTextLeft =
 
 } // namespace
 
-void HelpWindow::Open() { GameState::EditToolC = true; }
+void HelpWindow::Open() { GameState::HelpOpen = true; }
 
 void HelpWindow::Show(const ToolIcons& icons) {
-    m_Window.Show(GameState::EditToolC, "How to make a level", [this, &icons] { Draw(icons); });
+    m_Window.Show(GameState::HelpOpen, "How to make a level", [this, &icons] { Draw(icons); });
 }
 
 void HelpWindow::Draw(const ToolIcons& icons) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 #include "NuvakEngine/NuvakEngine.h"
 
 /// The frame of one of the editor's windows. It stands in the middle between the bars, or as far from there as it has

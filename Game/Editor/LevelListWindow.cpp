@@ -19,14 +19,14 @@ std::string_view DescribeEmptyList(int kind, const WebRequestHelper& web) {
 } // namespace
 
 void LevelListWindow::Open() {
-    GameState::EditToolB = true;
+    GameState::LevelListOpen = true;
     if (m_IsTabChosen) return;
     m_ListTab = GameState::GetLevelNames(LevelStore::kOwn).empty() ? LevelStore::kBuiltIn : LevelStore::kOwn;
 }
 
 void LevelListWindow::Show(const WebRequestHelper& web, Opener open) {
-    if (!GameState::EditToolB) return;
-    m_Window.Show(GameState::EditToolB, "Open level", [this, &web, open = std::move(open)] {
+    if (!GameState::LevelListOpen) return;
+    m_Window.Show(GameState::LevelListOpen, "Open level", [this, &web, open = std::move(open)] {
         DrawTabs();
         DrawList(web, open);
     });

@@ -21,8 +21,9 @@ constexpr float kGroundHeight = 0.22f, kSkyHeight = 0.1f, kShiftToLeft = 0.08f;
 
 /// The middle of the screen, in the picture's shape.
 PixelRectangle GetCapturedArea() {
-    const int width = std::min(Screen::GetWidth(), Screen::GetHeight() * LevelPicture::kWidth / LevelPicture::kHeight);
-    const int height = width * LevelPicture::kHeight / LevelPicture::kWidth;
+    const int width =
+        std::min(Screen::GetWidth(), Screen::GetHeight() * LevelStore::kPictureWidth / LevelStore::kPictureHeight);
+    const int height = width * LevelStore::kPictureHeight / LevelStore::kPictureWidth;
     return {(Screen::GetWidth() - width) / 2, (Screen::GetHeight() - height) / 2, width, height};
 }
 
@@ -53,7 +54,7 @@ Vector3 ChooseViewpoint(const LevelStore& level) {
     std::ranges::for_each(level.Points, include);
     std::ranges::for_each(level.Records, include, &LevelObjectRecord::Position);
 
-    const float shape = float{LevelPicture::kWidth} / LevelPicture::kHeight;
+    const float shape = float{LevelStore::kPictureWidth} / LevelStore::kPictureHeight;
     const float height = Mathf::Max(2 * kReach / shape, (highest - lowest) / (1 - kGroundHeight - kSkyHeight));
     const float screenHeight = height * Screen::GetHeight() / GetCapturedArea().height;
     const float distance = screenHeight / 2 * Camera::GetMain()->GetProjectionMatrix()(1, 1);
@@ -65,13 +66,13 @@ Vector3 ChooseViewpoint(const LevelStore& level) {
 LevelPicture::View::View(const LevelStore& level)
     : m_Camera(Script::GetTransform(Camera::GetMain())), m_CameraPosition(m_Camera->GetPosition()),
       m_QualityLevel(GetManager<QualitySettings>()->GetCurrentLevel()) {
-    GameState::TestingFromEditor = true;
+    GameState::PictureBeingTaken = true;
     GetManager<QualitySettings>()->ShowLevel(m_QualityLevel - 1);
     m_Camera->SetPosition(ChooseViewpoint(level));
 }
 
 LevelPicture::View::~View() {
-    GameState::TestingFromEditor = false;
+    GameState::PictureBeingTaken = false;
     GetManager<QualitySettings>()->ShowLevel(m_QualityLevel);
     if (m_Camera) m_Camera->SetPosition(m_CameraPosition);
 }
@@ -82,9 +83,10 @@ std::unique_ptr<JpegEncoder> LevelPicture::Take() {
     const Ref<Texture2D> picture = Texture2D::Create(area.width, area.height, TextureFormat::RGB24, false);
     picture->ReadPixels(area, 0, 0);
     // A pixel is made of four: halving first lets all of them count, so that thin things don't break up.
-    while (picture->GetDataWidth() > 2 * kWidth && picture->GetDataHeight() > 2 * kHeight)
+    while (picture->GetDataWidth() > 2 * LevelStore::kPictureWidth &&
+           picture->GetDataHeight() > 2 * LevelStore::kPictureHeight)
         TextureScaler::ScaleBilinear(*picture, picture->GetDataWidth() / 2, picture->GetDataHeight() / 2);
-    TextureScaler::ScaleBilinear(*picture, kWidth, kHeight);
+    TextureScaler::ScaleBilinear(*picture, LevelStore::kPictureWidth, LevelStore::kPictureHeight);
     auto encoder = std::make_unique<JpegEncoder>(*picture, kQuality);
     Script::Destroy(picture);
     return encoder;

@@ -13,8 +13,6 @@
 
 namespace LevelPicture {
 
-inline constexpr int kWidth = 200, kHeight = 150;
-
 /// While it lives, frames show no GUI, and the stretch of the level with the most to see: things, and ups and downs of
 /// the ground. It puts all back however its owner ends.
 class View {

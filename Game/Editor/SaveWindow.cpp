@@ -37,14 +37,14 @@ void SaveWindow::ChooseNameLike(const std::string& name) {
 }
 
 void SaveWindow::Open() {
-    GameState::EditToolA = m_WantsKeys = true;
+    GameState::SaveWindowOpen = m_WantsKeys = true;
     Failure.clear();
     m_CheckedName.clear();
 }
 
 void SaveWindow::Show(const std::string& ownFileName, std::function<void(std::string)> save) {
-    if (!GameState::EditToolA) return;
-    m_Window.Show(GameState::EditToolA, "Save level", [=, this] {
+    if (!GameState::SaveWindowOpen) return;
+    m_Window.Show(GameState::SaveWindowOpen, "Save level", [=, this] {
         if (Draw(ownFileName)) save(GetFileName());
     });
 }

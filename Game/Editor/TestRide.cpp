@@ -5,8 +5,8 @@
 #include "Game/Editor/EditorPointer.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/TouchAreas.h"
-#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -39,10 +39,10 @@ void TestRide::LateUpdate() {
         PlaceBike();
     }
     if (GameState::Running || !Level->HasLandscape()) {
-        GameState::EditFlagB = false;
+        GameState::TestStartChosen = false;
         return Destroy(m_PreviewBike);
     }
-    if (IsFetchAskedFor()) GameState::EditFlagB = !GameState::EditFlagB;
+    if (IsFetchAskedFor()) GameState::TestStartChosen = !GameState::TestStartChosen;
     ShowPreviewBike();
 }
 
@@ -52,13 +52,14 @@ void TestRide::ShowPreviewBike() {
 }
 
 Vector3 TestRide::GetStartPosition() const {
-    if (!GameState::EditFlagB || GameState::IsPictureBeingTaken()) return StartMarker->GetPosition() + kBikeFromStart;
+    if (!GameState::TestStartChosen || GameState::IsPictureBeingTaken())
+        return StartMarker->GetPosition() + kBikeFromStart;
     return LiftAboveGround(ToVector3(ToVector2(Camera::GetMain()->GetPosition())));
 }
 
 void TestRide::Begin() {
     Level->Record();
-    GameState::PlacedObjects.clear();
+    GameState::Selection.clear();
     m_RideStart = GetStartPosition();
     PlaceBike();
 }
@@ -75,7 +76,7 @@ void TestRide::End() {
 }
 
 void TestRide::DrawOverlay() {
-    if (GameState::OptionB) DrawTouchAreas(TouchAreaImage, false);
+    if (GameState::TouchAreasShown) DrawTouchAreas(TouchAreaImage, false);
     const Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
     if (GUI::Button(place, "Back to editing (Esc)", Style(GameState::Crashed ? "accent" : "plate"))) End();
 }

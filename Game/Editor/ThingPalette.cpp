@@ -2,14 +2,14 @@
 
 #include "Game/Editor/Callout.h"
 #include "Game/GameState.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Levels/ThingKinds.h"
-#include "Game/Support/SkinStyle.h"
 
 namespace {
 
 constexpr float kRowLength = ThingPalette::kCellSize * kThingKinds.size();
 
-bool IsLevelFull() { return GameState::ObjectCounter >= GameState::HudSetting; }
+bool IsLevelFull() { return GameState::PlacedWeight >= GameState::kMostWeight; }
 
 bool MayPlace(const EditedLevel& level) {
     return level.HasLandscape() && !IsLevelFull() && GameState::IsEditorAtWork();

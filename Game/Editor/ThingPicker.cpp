@@ -5,6 +5,7 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Objects/Things.h"
+#include "Game/Support/LevelPointer.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -22,12 +23,12 @@ void ThingPicker::Update() {
     const bool isOver = !EditorPointer::IsHeld() || !GameState::IsEditorAtWork();
     if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag(isOver);
     if (m_Grip != Grip::None && isOver) Release();
-    EditorCamera::TouchTaken = m_Grip == Grip::Thing || m_Grip == Grip::Group || GameState::LevelModified;
+    EditorCamera::TouchTaken = m_Grip == Grip::Thing || m_Grip == Grip::Group || GameState::NewThingHeld;
 }
 
 void ThingPicker::ReadKeys() const {
     if (EditorPointer::IsHeld()) return; // a drag ends by its release
-    if (Input::GetKeyDown(kKeyEscape)) GameState::PlacedObjects.clear();
+    if (Input::GetKeyDown(kKeyEscape)) GameState::Selection.clear();
     if (!Input::GetKeyDown(kKeyDelete) && !Input::GetKeyDown(kKeyBackspace)) return;
     ThingSelection::RemoveAll();
     Level->NoteChange();
@@ -38,8 +39,8 @@ void ThingPicker::Press(Vector2 screenPoint) {
     m_PressTime = Time::GetTime();
     m_HasMoved = false;
 
-    const Vector3 point = EditorPointer::ToLevelPoint(screenPoint);
-    const float reach = Distance(point, EditorPointer::ToLevelPoint(screenPoint + Vector2{kPickingReach, 0}));
+    const Vector3 point = LevelPointer::ToLevel(screenPoint);
+    const float reach = Distance(point, LevelPointer::ToLevel(screenPoint + Vector2{kPickingReach, 0}));
     m_Thing = Things::FindNearest(point, reach);
     if (GroupBox->Contains(point) && !EditorPointer::IsShiftHeld() && (!m_Thing || m_Thing->Selected)) {
         m_Grip = Grip::Group;
@@ -62,16 +63,16 @@ void ThingPicker::Drag(bool isLastStep) {
 void ThingPicker::Release() {
     const Grip grip = std::exchange(m_Grip, Grip::None);
     if (grip == Grip::Background) {
-        if (!m_HasMoved && !EditorPointer::IsShiftHeld()) GameState::PlacedObjects.clear();
+        if (!m_HasMoved && !EditorPointer::IsShiftHeld()) GameState::Selection.clear();
         return;
     }
     if (!m_HasMoved) {
         if (grip == Grip::Thing) return; // the press has done it all
-        if (m_Thing) return m_Thing->HandleMouse(EditorPointer::GetLevelPoint(), false);
-        return GameState::PlacedObjects.clear();
+        if (m_Thing) return m_Thing->HandleMouse(LevelPointer::GetPosition(), false);
+        return GameState::Selection.clear();
     }
     if (grip == Grip::Group) GroupBox->EndPointer();
-    if (grip == Grip::Thing && m_Thing) m_Thing->BuildPartData();
+    if (grip == Grip::Thing && m_Thing) m_Thing->CommitDrag();
     Level->NoteChange();
 }
 

@@ -3,13 +3,13 @@
 #include "Game/GameState.h"
 
 Ref<EditableObject> ThingSelection::GetFirst() {
-    if (GameState::PlacedObjects.empty()) return nullptr;
-    return Script::GetComponent<EditableObject>(GameState::PlacedObjects[0]);
+    if (GameState::Selection.empty()) return nullptr;
+    return Script::GetComponent<EditableObject>(GameState::Selection[0]);
 }
 
 ScriptArray<Ref<EditableObject>> ThingSelection::GetAll() {
     ScriptArray<Ref<EditableObject>> things;
-    for (const Ref<GameObject>& object : GameState::PlacedObjects)
+    for (const Ref<GameObject>& object : GameState::Selection)
         things.Push(Script::GetComponent<EditableObject>(object));
     return things;
 }

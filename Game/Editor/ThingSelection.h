@@ -1,4 +1,4 @@
-// GameState::PlacedObjects, as things.
+// GameState::Selection, as things.
 #pragma once
 
 #include "Game/Objects/EditableObject.h"

@@ -5,7 +5,7 @@
 void UploadWindow::Begin(std::string message) {
     m_Message = std::move(message);
     m_IsFinished = false;
-    GameState::ShowUploadPanel = true;
+    GameState::UploadWindowOpen = true;
 }
 
 /// Whoever has closed the window meanwhile still hears how it went.
@@ -15,11 +15,11 @@ void UploadWindow::Finish(std::string message) {
 }
 
 void UploadWindow::Show() {
-    if (GameState::EditToolA || GameState::EditToolB || GameState::EditToolC) return; // one window at a time
-    if (std::exchange(m_HasNews, false)) GameState::ShowUploadPanel = true;
-    m_Window.Show(GameState::ShowUploadPanel, "Upload level", [this] {
+    if (GameState::SaveWindowOpen || GameState::LevelListOpen || GameState::HelpOpen) return; // one window at a time
+    if (std::exchange(m_HasNews, false)) GameState::UploadWindowOpen = true;
+    m_Window.Show(GameState::UploadWindowOpen, "Upload level", [this] {
         GUI::Label({HudWindow::kMargin, HudWindow::kTop, 392, 128}, m_Message, Style("paragraph"));
         const GUI::EnabledScope enabled(m_IsFinished);
-        if (GUI::Button(m_Window.GetButtonPlace(), "OK", Style("accent"))) GameState::ShowUploadPanel = false;
+        if (GUI::Button(m_Window.GetButtonPlace(), "OK", Style("accent"))) GameState::UploadWindowOpen = false;
     });
 }

@@ -88,14 +88,14 @@ int ReadLandscape(const RecipeValue& level) {
 Vector3 ReadPlace(const RecipeValue& value, const Ground& ground, const Vector2f& shift) {
     const float x = (value.IsList() ? value.GetPair().x : value.GetNumber()) + shift.x;
     const float y = value.IsList() ? value.GetPair().y + shift.y : ground.GetHeight(x);
-    if (std::abs(x) >= GameState::DragLimitB || y > GameState::DragLimit || y < ground.GetHeight(x))
+    if (std::abs(x) >= GameState::kThingReachX || y > GameState::kThingReachY || y < ground.GetHeight(x))
         value.Fail("The editor can't put a thing beyond its bounds, or below the ground.");
     return {x, y, 0};
 }
 
 float ReadTurn(const RecipeValue& thing) {
     const float turn = thing.GetNumber("turn", 0);
-    if (std::fmod(turn, GameState::HudSizeA) != 0) thing.Fail("Things turn in steps of 22.5 degrees.");
+    if (std::fmod(turn, GameState::kTurnStep) != 0) thing.Fail("Things turn in steps of 22.5 degrees.");
     return turn;
 }
 
@@ -114,13 +114,13 @@ void AddThings(const RecipeValue& thing, const Ground& ground, LevelStore& level
     const bool isTilted = !place.IsList() && !farEnd && !thing.Find("turn");
     const bool isFixed = thing.IsSet("fixed") || std::ranges::count(kAlwaysFixed, kind->name) > 0;
 
-    for (int i = 0; i < thing.GetCount("times", 1, GameState::HudSetting, 1); ++i) {
+    for (int i = 0; i < thing.GetCount("times", 1, GameState::kMostWeight, 1); ++i) {
         const Vector2f shift = ReadStep(thing) * static_cast<float>(i);
         const Vector3 position = ReadPlace(place, ground, shift);
         ThingName name{.kind = static_cast<int>(kind - kThingKinds.begin()), .serial = level.Records.GetLength()};
         if (farEnd) name.farEnd = ThingName::FarEnd{ReadPlace(*farEnd, ground, shift)};
         level.Records.Push({.Name = name.ToText(),
-                            .Value = level.HeaderInt,
+                            .Value = level.GetLandscape(),
                             .Position = position,
                             .Euler = {0, 0, isTilted ? ground.GetTilt(position.x) : ReadTurn(thing)},
                             .Flag = !isFixed,
@@ -139,7 +139,7 @@ LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
     level.Trailer = kAuthor;
     for (float x = -kHalfLength; x <= kHalfLength; x += kSpacing) level.Points.Push({x, ground.GetHeight(x), 0});
     if (const std::optional<RecipeValue> things = text.Find("things"))
-        for (const RecipeValue& thing : things->GetItems(0, GameState::HudSetting, "a list of things"))
+        for (const RecipeValue& thing : things->GetItems(0, GameState::kMostWeight, "a list of things"))
             AddThings(thing, ground, level);
     if (const std::string fault = level.FindFault(); !fault.empty()) text.Fail(fault);
     return level;

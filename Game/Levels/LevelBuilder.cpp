@@ -32,7 +32,7 @@ void LevelBuilder::BuildLevel(int theme) {
     for (const Ref<GroundBuilder>& builder : GroundBuilders) builder->ClearMesh();
     if (theme >= GroundBuilders.GetLength()) return;
     m_CurrentTheme = theme;
-    ApplySkybox();
+    BuildGround();
     PlacePieces();
     ScatterScenery();
 }
@@ -70,9 +70,9 @@ void LevelBuilder::PlacePieces() {
 /// High above the track.
 void LevelBuilder::ScatterScenery() const {
     DestroyTagged(GameTexts::kScatterTag);
-    if (GameState::LightsAndShadows) return;
-    const Vector3 extent = {0.8f * GameState::SceneryValueA, 1.1f * GameState::SceneryValueB,
-                            0.7f * GameState::SceneryValueC};
+    if (GameState::PlainLight) return;
+    const Vector3 extent = {0.8f * GameState::kSkyHalfWidth, 1.1f * GameState::kSkyHeight,
+                            0.7f * GameState::kSkyHalfDepth};
     for (int left = Random::Range(10, 30); left > 0; --left)
         Instantiate(ScatterPrefabs[m_CurrentTheme],
                     {Random::Range(-extent.x, extent.x), extent.y, Random::Range(-extent.z, extent.z)}, {});

@@ -32,6 +32,7 @@ public:
     void RemoveLevel();
     /// Builds the current theme's ground and sky again, and nothing else.
     void ApplySkybox();
+    void BuildGround() { ApplySkybox(); }
 
     int GetCurrentIndex() const { return m_CurrentTheme; }
     const Ref<Material>& GetCurrentMaterial() const { return ThemeMaterials[m_CurrentTheme]; }

@@ -245,7 +245,7 @@ std::string LevelStore::FindDamage() const {
     if (!IsLevelFileName(LevelName)) return "No level may have that name.";
     if (HeaderInt < 0 || HeaderInt >= GameState::kLandscapeCount) return "Its landscape is unknown.";
     const Content content = CountContent();
-    if (content.WeightSumOff + content.WeightSumOn > GameState::HudSetting) return "It has too many things.";
+    if (content.WeightSumOff + content.WeightSumOn > GameState::kMostWeight) return "It has too many things.";
     if (!std::ranges::all_of(Records, IsPlacedSoundly)) return "A thing lies outside the world, or has no proper size.";
     return FindOutlineFault(Points);
 }
@@ -289,7 +289,8 @@ LevelStore::Content LevelStore::CountContent() const {
     for (const LevelObjectRecord& record : Records) {
         const std::optional<ThingName> name = ThingName::Parse(record.Name);
         content.count += name && name->farEnd ? 2 : 1;
-        if (name) (record.Flag ? content.WeightSumOn : content.WeightSumOff) += kThingKinds[size_t(name->kind)].weight;
+        if (name)
+            (record.IsLoose() ? content.WeightSumOn : content.WeightSumOff) += kThingKinds[size_t(name->kind)].weight;
     }
     return content;
 }

@@ -23,9 +23,10 @@ struct LevelObjectRecord {
     int Value = 0;    ///< the landscape that it was placed in
     Vector3 Position;
     Vector3 Euler;
-    bool Flag = true; ///< it is loose
+    bool Flag = true; ///< read it through IsLoose
     float Scale = 50;
 
+    bool IsLoose() const { return Flag; }
     bool operator==(const LevelObjectRecord&) const = default;
 };
 
@@ -44,16 +45,20 @@ public:
     static constexpr std::string_view kExtension = ".lvl";
     static constexpr float kNoRecord = 6000;
     static constexpr size_t kLargestFile = 1 << 20;
+    static constexpr int kPictureWidth = 200, kPictureHeight = 150;
 
     std::string LevelName; ///< as its file is called, or would be by the game: "Big_Jump"
-    int HeaderInt = 0;     ///< the landscape
+    int HeaderInt = 0;     ///< read it through GetLandscape
     ScriptArray<Vector3> Points;
     ScriptArray<LevelObjectRecord> Records;
     float RecordValue = kNoRecord;
     std::string Data;    ///< the picture
-    std::string Trailer; ///< the author
+    std::string Trailer; ///< read it through GetAuthor
 
     explicit LevelStore(std::string fileName = {}) : LevelName(std::move(fileName)) {}
+
+    int GetLandscape() const { return HeaderInt; }
+    const std::string& GetAuthor() const { return Trailer; }
 
     // A reading that isn't Done says why in the log, and changes nothing unless the level is Crowded.
     LevelReading Read(int kind);

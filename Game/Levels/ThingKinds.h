@@ -8,7 +8,7 @@ struct ThingKind {
     std::string_view name;
     std::string_view deed; ///< what it does, behind its name in the editor
     int bodies = 1;        ///< that it brings to its place: see LevelStore::IsCrowded
-    int weight = 1;        ///< GameState::HudSetting is the most for all things of a level
+    int weight = 1;        ///< GameState::kMostWeight is the most for all things of a level
 };
 
 /// Level files store the index, so it never changes.

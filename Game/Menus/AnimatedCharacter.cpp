@@ -8,7 +8,7 @@
 namespace {
 
 constexpr std::string_view kIdleAnimName = "Flap", kActionAnimName = "Glide";
-constexpr float kLowest = 0.75f * GameState::SceneryValueB, kHighest = GameState::SceneryValueB;
+constexpr float kLowest = 0.75f * GameState::kSkyHeight, kHighest = GameState::kSkyHeight;
 constexpr float kWobble = 0.1f;  ///< of a turn's axis
 constexpr float kMostSlant = 20; ///< degrees
 constexpr float kStraightEnough = 15;

@@ -17,7 +17,7 @@ constexpr float kTouchReach = 100;
 constexpr float kSwingRate = 1.3f; ///< in a game second, of what is left
 constexpr std::string_view kSpinAnimName = "Spin";
 
-int GetChosenSlot() { return GameState::SelectedBike * GameState::kPaintCount + GameState::SelectedBikeTexture; }
+int GetChosenSlot() { return GameState::SelectedBike * GameState::kPaintCount + GameState::SelectedPaint; }
 
 } // namespace
 
@@ -100,7 +100,7 @@ void BikeSelectionControl::ApplySelection() {
     const int slot = SlotIndex == GetChosenSlot() ? (SlotIndex + 1) % kBikeSlots : SlotIndex;
     m_Turntable->SetTarget(slot * kSlotAngle);
     GameState::SelectedBike = slot / GameState::kPaintCount;
-    GameState::SelectedBikeTexture = slot % GameState::kPaintCount;
+    GameState::SelectedPaint = slot % GameState::kPaintCount;
 }
 
 IMPLEMENT_SCRIPT(MenuStage)

@@ -1,6 +1,5 @@
 #include "Game/Menus/LevelSelection.h"
 
-#include "Game/Editor/LevelPicture.h"
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/LevelStore.h"
@@ -11,7 +10,7 @@
 
 namespace {
 
-const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(GameState::LevelStoreKind); }
+const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(GameState::ChosenLevelKind); }
 
 /// A server orders its levels by a letter in front, which shows as a number: "C-Big Jump" is "3-Big Jump".
 std::string MakeDisplayLabel(const std::string& name) {
@@ -22,10 +21,10 @@ std::string MakeDisplayLabel(const std::string& name) {
 } // namespace
 
 void LevelSelection::Start() {
-    m_Preview = Texture2D::Create(LevelPicture::kWidth, LevelPicture::kHeight, TextureFormat::RGB24, false);
+    m_Preview = Texture2D::Create(LevelStore::kPictureWidth, LevelStore::kPictureHeight, TextureFormat::RGB24, false);
     LevelFileList::Refresh();
-    if (GetOpenList().empty()) GameState::LevelStoreKind = LevelStore::kBuiltIn;
-    m_LastFile = LevelStore(ToLevelFileName(GameState::PlayerName)).GetFilePath(GameState::LevelStoreKind);
+    if (GetOpenList().empty()) GameState::ChosenLevelKind = LevelStore::kBuiltIn;
+    m_LastFile = LevelStore(ToLevelFileName(GameState::ChosenLevel)).GetFilePath(GameState::ChosenLevelKind);
     ShowPreview();
 }
 
@@ -39,9 +38,9 @@ void LevelSelection::Update() {
 
 /// The chosen level stays chosen when its list has changed, unless it is no longer there.
 void LevelSelection::FollowList() {
-    const int index = GameState::SelectedLevelName;
+    const int index = GameState::ChosenLevelIndex;
     if (m_State == State::NoLevels ? GetCount() == 0
-                                   : index < GetCount() && GetOpenList()[index] == GameState::PlayerName)
+                                   : index < GetCount() && GetOpenList()[index] == GameState::ChosenLevel)
         return;
     LevelFileList::SelectLevelFile();
     ShowPreview();
@@ -50,17 +49,17 @@ void LevelSelection::FollowList() {
 int LevelSelection::GetCount() const { return GetOpenList().GetLength(); }
 
 void LevelSelection::OpenList(int kind) {
-    if (std::exchange(GameState::LevelStoreKind, kind) == kind) return;
-    GameState::SelectedLevelName = 0;
+    if (std::exchange(GameState::ChosenLevelKind, kind) == kind) return;
+    GameState::ChosenLevelIndex = 0;
     ShowPreview();
 }
 
 void LevelSelection::Select(int index) {
     index = std::max(std::min(index, GetCount() - 1), 0);
-    if (std::exchange(GameState::SelectedLevelName, index) != index) ShowPreview();
+    if (std::exchange(GameState::ChosenLevelIndex, index) != index) ShowPreview();
 }
 
-void LevelSelection::Step(int steps) { Select(GameState::SelectedLevelName + steps); }
+void LevelSelection::Step(int steps) { Select(GameState::ChosenLevelIndex + steps); }
 
 void LevelSelection::ShowPreview() {
     m_DisplayName = m_Author = {};
@@ -68,23 +67,23 @@ void LevelSelection::ShowPreview() {
     m_State = State::NoLevels;
     if (GetOpenList().empty()) return;
 
-    m_DisplayName = GameState::PlayerName = GetOpenList()[GameState::SelectedLevelName];
+    m_DisplayName = GameState::ChosenLevel = GetOpenList()[GameState::ChosenLevelIndex];
     m_State = ReadChosenLevel();
-    if (GameState::LevelStoreKind == LevelStore::kOnline) m_DisplayName = MakeDisplayLabel(m_DisplayName);
+    if (GameState::ChosenLevelKind == LevelStore::kOnline) m_DisplayName = MakeDisplayLabel(m_DisplayName);
 }
 
 LevelSelection::State LevelSelection::ReadChosenLevel() {
-    LevelStore level(ToLevelFileName(GameState::PlayerName));
-    if (!level.Exists(GameState::LevelStoreKind)) return State::Missing;
-    const LevelReading reading = level.Read(GameState::LevelStoreKind);
+    LevelStore level(ToLevelFileName(GameState::ChosenLevel));
+    if (!level.Exists(GameState::ChosenLevelKind)) return State::Missing;
+    const LevelReading reading = level.Read(GameState::ChosenLevelKind);
     if (reading == LevelReading::Unreadable) return State::Unreadable;
     if (reading == LevelReading::UnknownThings) return State::UnknownThings;
     if (reading == LevelReading::Crowded) return State::Crowded;
 
-    m_Author = level.Trailer;
-    m_Landscape = level.HeaderInt;
-    const std::string file = level.GetFilePath(GameState::LevelStoreKind);
-    if (std::exchange(m_LastFile, file) != file) GameState::SelectedLevel = m_Landscape;
+    m_Author = level.GetAuthor();
+    m_Landscape = level.GetLandscape();
+    const std::string file = level.GetFilePath(GameState::ChosenLevelKind);
+    if (std::exchange(m_LastFile, file) != file) GameState::ChosenLandscape = m_Landscape;
     const std::span picture(reinterpret_cast<const uint8_t*>(level.Data.data()), level.Data.size());
     m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture);
     return State::Ready;

@@ -33,7 +33,7 @@ public:
     State GetState() const { return m_State; }
     const std::string& GetDisplayName() const { return m_DisplayName; }
     const std::string& GetAuthor() const { return m_Author; }
-    /// In which it was drawn, and which its picture shows. It is ridden in that of GameState::SelectedLevel.
+    /// In which it was drawn, and which its picture shows. It is ridden in that of GameState::ChosenLandscape.
     int GetLandscape() const { return m_Landscape; }
     /// Null for a level without a picture.
     const Texture* GetPreview() const { return m_HasPreview ? m_Preview.Get() : nullptr; }

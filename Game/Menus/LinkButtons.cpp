@@ -2,9 +2,9 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/PreferencesLoader.h"
-#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 using MenuLayout::Place;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 #include "NuvakEngine/Screen.h"
 
 /// In the lower right corner.

@@ -2,10 +2,10 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/PauseMenu.h"
 #include "Game/Support/KeyPress.h"
-#include "Game/Support/SkinStyle.h"
 #include "Platform/Folders.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -37,7 +37,7 @@ std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
 }
 
 std::string_view DescribeTrouble(State state, std::optional<LevelReading> download) {
-    if (!GameState::PreviewIdle) return "Loading...";
+    if (!GameState::PreviewReady) return "Loading...";
     if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to\ntry again.";
     if (download == LevelReading::UnknownThings) state = State::UnknownThings;
     if (download == LevelReading::Crowded) state = State::Crowded;
@@ -98,7 +98,7 @@ void MainMenu::DrawListTabs() {
     GUI::Box(Place(kLeft, -214, kWidth, 48), {}, Style("well"));
     for (const int kind : {LevelStore::kBuiltIn, LevelStore::kOnline, LevelStore::kOwn}) {
         const GUI::EnabledScope enabled(kind == LevelStore::kBuiltIn || !GameState::GetLevelNames(kind).empty());
-        const bool isOpen = kind == GameState::LevelStoreKind;
+        const bool isOpen = kind == GameState::ChosenLevelKind;
         const bool isOffline = kind == LevelStore::kOnline && Online->WebHelper->Failed;
         if (GUI::Toggle(Place(kLeft + kind * kTabWidth, -214, kTabWidth, 48), isOpen,
                         isOffline ? "Offline" : LevelStore::kFolderNames[kind], Style("tab")) != isOpen)
@@ -123,15 +123,15 @@ void MainMenu::DrawLevelTitle() const {
 void MainMenu::DrawLevelFacts() const {
     if (Selection->GetState() == State::NoLevels) return;
     const Rect row = Place(kLeft, -120, kWidth, 22);
-    GUI::Label(row, FormatString("%d of %d", GameState::SelectedLevelName + 1, Selection->GetCount()), Style("small"));
+    GUI::Label(row, FormatString("%d of %d", GameState::ChosenLevelIndex + 1, Selection->GetCount()), Style("small"));
     if (const float rating = Online->GetRating().value_or(0); rating > 0) Stars.Draw(Place(-302, -117, 16, 16), rating);
-    if (const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName))
+    if (const std::optional<float> best = GameState::BestTimes.Find(GameState::ChosenLevel))
         GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
 }
 
 void MainMenu::DrawPreview() {
     const Rect picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
-    const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewIdle;
+    const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewReady;
     {
         const GUI::ColorScope tint(isReady ? Color::kWhite : kDimmed);
         const Texture* preview = Selection->GetPreview();
@@ -141,8 +141,8 @@ void MainMenu::DrawPreview() {
     if (!isReady)
         return GUI::Label(picture, DescribeTrouble(Selection->GetState(), Online->GetDownloadResult()),
                           Style("centered"));
-    if (GameState::BestTimes.Find(GameState::PlayerName)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
-    if (Selection->GetLandscape() != GameState::SelectedLevel) DrawLandscapeHint();
+    if (GameState::BestTimes.Find(GameState::ChosenLevel)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
+    if (Selection->GetLandscape() != GameState::ChosenLandscape) DrawLandscapeHint();
     if (GUI::Button(frame, {}, PlayStyle) || IsKeyPressed(kKeyReturn)) PauseMenu::PlayRequested = true;
 }
 
@@ -150,18 +150,18 @@ void MainMenu::DrawPreview() {
 void MainMenu::DrawLandscapeHint() const {
     const Rect place = Place(-350, 41, 200, 24);
     GUI::Box(place);
-    GUI::Label(place, kRideHints[GameState::SelectedLevel], Style("smallCentered"));
+    GUI::Label(place, kRideHints[GameState::ChosenLandscape], Style("smallCentered"));
 }
 
 void MainMenu::DrawListControls() {
     const int last = std::max(Selection->GetCount() - 1, 0);
     int step = 0;
-    if (ArrowButton(-410, PreviousImage, GameState::SelectedLevelName > 0)) step = -1;
-    if (ArrowButton(-140, NextImage, GameState::SelectedLevelName < last)) step = 1;
+    if (ArrowButton(-410, PreviousImage, GameState::ChosenLevelIndex > 0)) step = -1;
+    if (ArrowButton(-140, NextImage, GameState::ChosenLevelIndex < last)) step = 1;
     if (step != 0) Selection->Step(step);
     m_OwesClick |= step != 0;
     const GUI::EnabledScope enabled(last > 0);
-    const float slider = GUI::HSlider(Place(kLeft, 83, kWidth, 24), GameState::SelectedLevelName, 0, last);
+    const float slider = GUI::HSlider(Place(kLeft, 83, kWidth, 24), GameState::ChosenLevelIndex, 0, last);
     Selection->Select(Convert::ToInteger(Mathf::Round(slider)));
 }
 
@@ -185,7 +185,7 @@ void MainMenu::DrawLandscapes() {
     const Rect choices = Place(-20, 106, 150, 174);
     GUI::Label(Place(-20, 66, 200, 30), "Landscape", Style("title"));
     GUI::Box(choices, {}, Style("well"));
-    GameState::SelectedLevel = GUI::ButtonGrid(choices, GameState::SelectedLevel, kLandscapeNames, 1, Style("tab"));
+    GameState::ChosenLandscape = GUI::ButtonGrid(choices, GameState::ChosenLandscape, kLandscapeNames, 1, Style("tab"));
 }
 
 void MainMenu::DrawOptions() {
@@ -193,9 +193,9 @@ void MainMenu::DrawOptions() {
         option = GUI::Toggle(Place(200, y, 240, 28), option, caption);
     };
     GUI::Label(Place(200, 66, 200, 30), "Options", Style("title"));
-    toggle(121, GameState::OptionA, "Show introduction");
-    toggle(179, GameState::OptionB, "Show touch areas");
-    toggle(237, GameState::ControlLayout, "Swap the controls");
+    toggle(121, GameState::KeyPictureWanted, "Show introduction");
+    toggle(179, GameState::TouchAreasShown, "Show touch areas");
+    toggle(237, GameState::TouchAreasSwapped, "Swap the controls");
 }
 
 IMPLEMENT_SCRIPT(MainMenu)

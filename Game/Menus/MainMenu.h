@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Game/Online/OnlineSelection.h"
+#include "Game/Menus/OnlineSelection.h"
 #include "Game/Online/StarRow.h"
 #include "NuvakEngine/GUI.h"
 #include "Runtime/Audio/AudioClip.h"

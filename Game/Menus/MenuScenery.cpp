@@ -26,7 +26,7 @@ void MenuScenery::Start() {
 }
 
 void MenuScenery::Update() {
-    if (std::exchange(m_ShownLandscape, GameState::SelectedLevel) != GameState::SelectedLevel)
+    if (std::exchange(m_ShownLandscape, GameState::ChosenLandscape) != GameState::ChosenLandscape)
         LevelBuilder::Get()->BuildLevel(m_ShownLandscape);
     const float phase = DegreesToRadians(360) * Time::GetTime() / DriftTime;
     GetTransform().SetPosition(m_Home + Vector3::kRight * DriftWidth * Mathf::Sin(phase));

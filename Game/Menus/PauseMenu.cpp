@@ -2,9 +2,9 @@
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/LoadingCaption.h"
-#include "Game/Preferences.h"
-#include "Game/Support/SkinStyle.h"
+#include "Game/Online/Preferences.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -30,7 +30,7 @@ void PauseMenu::OnGUI() {
     if (GameState::IsPictureBeingTaken() || GameState::IsReplayShown()) return;
     UseLandscapeSkin(Skins);
     GUI::Box(GetPlace());
-    const GUI::EnabledScope enabled(GameState::PreviewIdle);
+    const GUI::EnabledScope enabled(GameState::PreviewReady);
     const bool isInRide = m_Scene == kRideScene.text;
     if (SceneButton(0, isInRide ? "Restart" : kRideScene.text)) StartCoroutine(LoadRide());
     if (SceneButton(1, kMenuScene)) Application::LoadLevel(kMenuScene);

@@ -3,7 +3,7 @@
 #include "Game/GameTexts.h"
 #include "Game/Levels/BundledFileInstaller.h"
 #include "Game/Menus/LoadingCaption.h"
-#include "Game/Preferences.h"
+#include "Game/Online/Preferences.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 Coroutine PreferencesLoader::Start() {

@@ -3,12 +3,12 @@
 #include "Game/Bike/BikeController.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
-#include "Game/Levels/LevelSession.h"
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/TouchAreas.h"
-#include "Game/Preferences.h"
-#include "Game/Replay/RideReplay.h"
+#include "Game/Online/Preferences.h"
+#include "Game/Ride/LevelSession.h"
+#include "Game/Ride/RideReplay.h"
 #include "Game/Support/KeyPress.h"
-#include "Game/Support/SkinStyle.h"
 #include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Utilities/Text.h"
 
@@ -43,7 +43,7 @@ void DrawHeadline(std::string_view text) {
 } // namespace
 
 void RideOverlay::Start() {
-    m_ShowsKeys = GameState::OptionA;
+    m_ShowsKeys = GameState::KeyPictureWanted;
     m_NoticeRect = FromMiddle(-200, -110, 400, 220);
     StartCoroutine(m_Report.FetchRatingRoutine());
 }
@@ -64,9 +64,9 @@ void RideOverlay::LateUpdate() {
 
 void RideOverlay::NoteResult() {
     m_Result = Result::Finished;
-    m_Comparison = CompareTimes(GetElapsed(), GameState::BestTimes.Find(GameState::PlayerName));
+    m_Comparison = CompareTimes(GetElapsed(), GameState::BestTimes.Find(GameState::ChosenLevel));
     StartCoroutine(m_Report.SubmitTimeRoutine(GetElapsed()));
-    if (!GameState::BestTimes.Offer(GameState::PlayerName, GetElapsed())) return;
+    if (!GameState::BestTimes.Offer(GameState::ChosenLevel, GetElapsed())) return;
     m_Result = Result::NewBest;
     Preferences::Save();
 }
@@ -84,7 +84,8 @@ void RideOverlay::OnGUI() {
             kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
         return;
     }
-    if (GameState::OptionB && !GameState::Finished) DrawTouchAreas(TouchAreaImage, m_AreaNames == AreaNames::Shown);
+    if (GameState::TouchAreasShown && !GameState::Finished)
+        DrawTouchAreas(TouchAreaImage, m_AreaNames == AreaNames::Shown);
     DrawTimes();
     DrawIntroduction();
     if (!GetAdvice().empty()) DrawHeadline(GetAdvice());
@@ -101,7 +102,7 @@ void RideOverlay::DrawTimes() const {
     const float seconds =
         GameState::IsReplayShown() ? std::min(RideReplay::Get()->GetShownSeconds(), GetElapsed()) : GetElapsed();
     GUI::Label(Rect(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
-    const std::optional<float> best = GameState::BestTimes.Find(GameState::PlayerName);
+    const std::optional<float> best = GameState::BestTimes.Find(GameState::ChosenLevel);
     if (!best) return;
     GUI::Box(Rect(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
     GUI::Label(Rect(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*best), Style("centered"));
@@ -115,7 +116,7 @@ void RideOverlay::DrawIntroduction() const {
         GUI::DrawImage(place, IntroImage);
     }
     if (m_HasRidden) return;
-    DrawHeadline(GameState::PlayerName);
+    DrawHeadline(GameState::ChosenLevel);
     if (LevelSession::Get()->IsDownloading()) GUI::Box(FromMiddle(-90, -24, 180, 48), "Downloading...");
 }
 
@@ -166,7 +167,8 @@ void RideOverlay::DrawServerPanel() {
 
 void RideOverlay::DrawNotice() const {
     GUI::Label({24, 56, 352, 96},
-               "The level '" + GameState::PlayerName + "' has things in it that this version of the game doesn't know.",
+               "The level '" + GameState::ChosenLevel +
+                   "' has things in it that this version of the game doesn't know.",
                Style("paragraph"));
     if (GUI::Button({150, 156, 100, 44}, "OK", Style("accent"))) Application::LoadLevel(GameTexts::kMenuScene);
     GUI::WindowDragArea();

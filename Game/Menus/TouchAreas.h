@@ -2,7 +2,7 @@
 
 #include "Game/Bike/BikeControls.h"
 #include "Game/GameState.h"
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 
 inline bool IsTouchAreaHeld() {
     for (int i = 0; i < Input::GetTouchCount(); ++i)
@@ -20,7 +20,7 @@ inline void DrawTouchAreas(const Texture* image, bool withNames) {
         Rect half = ControlReader::GetArea(side);
         half.height /= 2;
         half.y = static_cast<float>(Screen::GetHeight()) - 2 * half.height;
-        const bool leans = (side == ControlReader::kLeft) != GameState::ControlLayout;
+        const bool leans = (side == ControlReader::kLeft) != GameState::TouchAreasSwapped;
         for (const std::string_view name : leans ? kLean : kDrive) {
             GUI::DrawImage(half, image);
             const GUI::ColorScope faint({1, 1, 1, 0.6f});

@@ -16,7 +16,7 @@ constexpr float kPropLength = 1100, kHiddenPropLength = 0.1f;
 constexpr Vector3 kPropAngles = {0, 90, 0};
 
 bool IsLargeThing(const Transform& root) { return root.GetLocalScale().x > kLargeThingThreshold; }
-bool IsInSelection(const Ref<GameObject>& thing) { return std::ranges::count(GameState::PlacedObjects, thing) > 0; }
+bool IsInSelection(const Ref<GameObject>& thing) { return std::ranges::count(GameState::Selection, thing) > 0; }
 
 /// Bodies and colliders are disturbed by any write, even of what they have.
 void KeepLocalPose(Transform& transform, const Vector3& position, const Quaternion& rotation) {
@@ -41,7 +41,7 @@ void EditableObject::Awake() {
 }
 
 void EditableObject::Start() {
-    GameState::ObjectCounter += CounterWeight;
+    GameState::PlacedWeight += CounterWeight;
     m_IsCounted = true;
     EditPosition = GetTransform().GetPosition();
     EditRotation = GetTransform().GetRotation();
@@ -61,8 +61,8 @@ void EditableObject::Update() {
 }
 
 void EditableObject::OnDestroy() {
-    if (m_IsCounted) GameState::ObjectCounter = std::max(0, GameState::ObjectCounter - CounterWeight);
-    std::erase(GameState::PlacedObjects, Ref<GameObject>(GetGameObject()));
+    if (m_IsCounted) GameState::PlacedWeight = std::max(0, GameState::PlacedWeight - CounterWeight);
+    std::erase(GameState::Selection, Ref<GameObject>(GetGameObject()));
     for (const Ref<GameObject>& otherEnd : {Anchor, HostObject})
         if (otherEnd && !otherEnd->IsBeingDestroyed()) Destroy(otherEnd);
 }
@@ -103,7 +103,7 @@ void EditableObject::ShowMarker(bool isShown) const {
 
 void EditableObject::Select() {
     Selected = true;
-    if (!IsInSelection(GetGameObject())) GameState::PlacedObjects.Push(GetGameObject());
+    if (!IsInSelection(GetGameObject())) GameState::Selection.Push(GetGameObject());
     ShowMarker(true);
 }
 
@@ -112,7 +112,7 @@ void EditableObject::UpdateSelection() {
     if (FollowsPointer) {
         Drag();
         if (Input::GetMouseButton(0)) return;
-        BuildPartData();
+        CommitDrag();
         FollowsPointer = false;
     } else if (!IsInSelection(GetGameObject())) {
         Selected = false;
@@ -129,11 +129,11 @@ void EditableObject::BuildPartData() {
     if (Input::GetMousePosition().y < kToolbarHeight) Remove();
     EditPosition = GetTransform().GetPosition();
     EditRotation = GetTransform().GetRotation();
-    GameState::LevelModified = m_Dragging = false;
+    GameState::NewThingHeld = m_Dragging = false;
 }
 
 void EditableObject::Remove() {
-    if (std::erase(GameState::PlacedObjects, Ref<GameObject>(GetGameObject()))) Destroy(GetGameObject());
+    if (std::erase(GameState::Selection, Ref<GameObject>(GetGameObject()))) Destroy(GetGameObject());
 }
 
 void EditableObject::SetRotation(float degrees) {

@@ -25,7 +25,7 @@ public:
     bool StartsFixed = false; ///< and stays so
     bool Rotatable = true;
     bool KeepsBodyApart = false; ///< its body may vanish, so it is never merged with those of other fixed things
-    int CounterWeight = 1;       ///< its kind's; counts in GameState::ObjectCounter for as long as it lives
+    int CounterWeight = 1;       ///< its kind's; counts in GameState::PlacedWeight for as long as it lives
 
     bool Stretchable = false; ///< it is one of the two ends of a chain
     float MinLength = 0, MaxLength = 0;
@@ -39,7 +39,7 @@ public:
 
     bool Dynamic = true;        ///< it is loose
     bool FollowsPointer = true; ///< it is new, and the button that made it is still down
-    bool Selected = true;       ///< for as long as it is in GameState::PlacedObjects
+    bool Selected = true;       ///< for as long as it is in GameState::Selection
     Vector3 EditPosition;       ///< as last committed
     Quaternion EditRotation;
 
@@ -58,6 +58,7 @@ public:
     void MoveBy(const Vector3& way);
     /// Commits the pose of a selected thing, or removes it when the pointer is over the toolbar.
     void BuildPartData();
+    void CommitDrag() { BuildPartData(); }
     /// Turns it clockwise.
     void SetRotation(float degrees);
     /// From small to large, and back.

@@ -1,10 +1,10 @@
 // How a thing follows the pointer: it rests on the ground or hovers above it, and a chain keeps to whole links.
-#include "Game/Editor/EditorPointer.h"
 #include "Game/GameState.h"
 #include "Game/Layers.h"
 #include "Game/Objects/ChainBuilder.h"
 #include "Game/Objects/Things.h"
 #include "Game/Support/GroundHeight.h"
+#include "Game/Support/LevelPointer.h"
 
 namespace {
 
@@ -14,12 +14,12 @@ constexpr float kGroundTolerance = 1, kSwingStep = 0.1f;
 constexpr float kChainReach = 45; ///< from so far above it an end falls to the ground: else it is a wall to the bike
 constexpr float kAttachRadius = 40;
 constexpr float kGrid = 25;
-constexpr float kTurnStep = GameState::HudSizeA, kTurnUpFrom = 11;
+constexpr float kTurnStep = GameState::kTurnStep, kTurnUpFrom = 11;
 
 /// The index of the point of the outline that catches a thing at an x. Those at the ends catch nothing.
 std::optional<int> FindGroundPoint(float x) {
     for (int i = 1; i < GameState::GroundPoints.GetLength() - 1; ++i)
-        if (Mathf::Abs(GameState::GroundPoints[i].x - x) <= GameState::DragStep) return i;
+        if (Mathf::Abs(GameState::GroundPoints[i].x - x) <= GameState::kGroundCatch) return i;
     return std::nullopt;
 }
 
@@ -64,16 +64,16 @@ Vector3 SwingToGround(const Vector3& pivot, const Vector3& span) {
 
 void EditableObject::HandleMouse(const Vector3& levelPoint, bool addsToSelection) {
     m_GrabOffset = levelPoint - GetTransform().GetPosition();
-    if (!addsToSelection) GameState::PlacedObjects.clear();
-    if (!std::erase(GameState::PlacedObjects, Ref<GameObject>(GetGameObject()))) Select();
+    if (!addsToSelection) GameState::Selection.clear();
+    if (!std::erase(GameState::Selection, Ref<GameObject>(GetGameObject()))) Select();
 }
 
 void EditableObject::Drag() {
     if (!Selected) return;
     m_Dragging = true;
-    const Vector3 before = GetTransform().GetPosition(), pointer = EditorPointer::GetLevelPoint() - m_GrabOffset;
-    const Vector3 target = {Mathf::Clamp(pointer.x, 1 - GameState::DragLimitB, GameState::DragLimitB - 1),
-                            Mathf::Clamp(pointer.y, -GameState::DragLimit, GameState::DragLimit), 0};
+    const Vector3 before = GetTransform().GetPosition(), pointer = LevelPointer::GetPosition() - m_GrabOffset;
+    const Vector3 target = {Mathf::Clamp(pointer.x, 1 - GameState::kThingReachX, GameState::kThingReachX - 1),
+                            Mathf::Clamp(pointer.y, -GameState::kThingReachY, GameState::kThingReachY), 0};
     GetTransform().SetPosition(target);
     if (Input::GetMousePosition().y < kToolbarHeight) return;
 
@@ -95,7 +95,7 @@ void EditableObject::Hover() {
     GetTransform().SetRotation(EditRotation);
     const Ref<EditableObject> neighbour = Things::FindNearest(position, kAttachRadius, this);
     if (!neighbour) GetTransform().SetRotation(SnapToTurnStep(GetTransform().GetEulerAngles().z));
-    if (!EditorPointer::IsSnapHeld()) return;
+    if (!LevelPointer::IsSnapHeld()) return;
 
     if (neighbour) {
         const Transform& frame = neighbour->GetTransform();

@@ -28,7 +28,7 @@ Ref<EditableObject> Things::Place(const LevelObjectRecord& record) {
     const Ref<EditableObject> thing = Create(name, record.Position, EulerDegreesToQuaternion(record.Euler));
     thing->FollowsPointer = thing->Selected = false;
     thing->GetTransform().SetLocalScale(Vector3::kOne * record.Scale);
-    if (!record.Flag && !thing->StartsFixed) thing->SetVariant();
+    if (!record.IsLoose() && !thing->StartsFixed) thing->SetVariant();
     if (thing->Stretchable) {
         const ThingName::FarEnd farEnd = name.farEnd.value_or(ThingName::FarEnd{record.Position, true});
         thing->Chain->Upward = farEnd.linkFlag;
@@ -39,7 +39,7 @@ Ref<EditableObject> Things::Place(const LevelObjectRecord& record) {
 
 Ref<EditableObject> Things::PlaceNew(int kind, int serial, const Vector3& position) {
     const Ref<EditableObject> thing = Create({.kind = kind, .serial = serial}, position, {});
-    GameState::PlacedObjects.clear();
+    GameState::Selection.clear();
     thing->Select();
     return thing;
 }

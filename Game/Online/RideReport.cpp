@@ -3,28 +3,28 @@
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
 #include "Game/Online/LevelServer.h"
-#include "Game/Preferences.h"
+#include "Game/Online/Preferences.h"
 
 #include <algorithm>
 
-static std::string GetLevelName() { return ToLevelFileName(GameState::PlayerName); }
+static std::string GetLevelName() { return ToLevelFileName(GameState::ChosenLevel); }
 
 Coroutine RideReport::FetchRatingRoutine() {
-    if (GameState::LevelStoreKind != LevelStore::kOnline) co_return;
+    if (GameState::ChosenLevelKind != LevelStore::kOnline) co_return;
     const WWW request = LevelServer::RequestRating(GetLevelName());
     co_yield request;
     m_Rating = LevelServer::ReadRating(request);
 }
 
 Coroutine RideReport::SubmitTimeRoutine(float seconds) {
-    if (GameState::LevelStoreKind == LevelStore::kOwn) co_return;
+    if (GameState::ChosenLevelKind == LevelStore::kOwn) co_return;
     const WWW request = LevelServer::SubmitTime(GetLevelName(), seconds);
     co_yield request;
     m_Record = LevelServer::ReadRecord(request);
 }
 
 Coroutine RideReport::SubmitRatingRoutine(int stars) {
-    const std::string level = GameState::PlayerName;
+    const std::string level = GameState::ChosenLevel;
     m_IsRatingSent = true;
     const WWW request = LevelServer::SubmitRating(GetLevelName(), stars);
     co_yield request;
@@ -35,5 +35,5 @@ Coroutine RideReport::SubmitRatingRoutine(int stars) {
 }
 
 bool RideReport::MayRate() const {
-    return m_Rating && !m_IsRatingSent && std::ranges::count(GameState::RatedLevels, GameState::PlayerName) == 0;
+    return m_Rating && !m_IsRatingSent && std::ranges::count(GameState::RatedLevels, GameState::ChosenLevel) == 0;
 }

@@ -1,7 +1,7 @@
 #include "Game/Online/StarRow.h"
 
+#include "Game/Levels/SkinStyle.h"
 #include "Game/Online/LevelServer.h"
-#include "Game/Support/SkinStyle.h"
 
 static Rect GetSquare(Rect first, int star) {
     first.x += first.width * static_cast<float>(star - 1);

@@ -33,7 +33,7 @@ void WebRequestHelper::UpdateLevelNames() const {
     for (const std::string& stored : LevelFileList::List(LevelStore::kOnline))
         if (std::ranges::find(names, stored) == names.end()) names.Push(stored);
     GameState::GetLevelNames(LevelStore::kOnline) = std::move(names);
-    if (GameState::LevelStoreKind == LevelStore::kOnline) LevelFileList::SelectLevelFile();
+    if (GameState::ChosenLevelKind == LevelStore::kOnline) LevelFileList::SelectLevelFile();
 }
 
 std::string WebRequestHelper::FindAuthor(std::string_view name) const {

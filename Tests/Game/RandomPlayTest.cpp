@@ -52,7 +52,7 @@ protected:
             Hold({kKeyUp});
             RideUntil([] { return GameState::Finished; }, 500);
         } else if (GameState::IsEditorAtWork() && Application::GetLoadedLevelName() == "Editor") {
-            if (!GameState::EditMode) DrawGround();
+            if (!GameState::OutlineFinished) DrawGround();
             Place(Pick(20), Vector3(Pick(4400) - 2200, Pick(800) - 400, 0));
         }
     }
@@ -81,7 +81,7 @@ protected:
 
     Needs MeasureInTheMenu() {
         GoTo(1);
-        GameState::SelectedLevel = 0;
+        GameState::ChosenLandscape = 0;
         Application::LoadLevel("Menu");
         RunFrames(5);
         return {};

@@ -2,7 +2,7 @@
 
 #include "Game/GameTexts.h"
 #include "Game/Layers.h"
-#include "Game/Levels/LevelSession.h"
+#include "Game/Ride/LevelSession.h"
 #include "NuvakEngine/Rendering.h"
 #include "Runtime/Graphics/Screenshot.h"
 #include "Tests/SourceFolder.h"

@@ -4,8 +4,8 @@
 #include "Game/Editor/LevelPicture.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
-#include "Game/Levels/LevelSession.h"
 #include "Game/Menus/RideOverlay.h"
+#include "Game/Ride/LevelSession.h"
 #include "NuvakEngine/Physics.h"
 #include "NuvakEngine/Rendering.h"
 #include "Platform/PlayerPrefs.h"
@@ -57,7 +57,7 @@ ProvingGround::ProvingGround() {
     KeepDriverMapped();
     RunUntil([] { return !!Script::Find(GameTexts::kBike); });
     GameState::MusicVolume = 0; // nobody listens, and it takes time
-    m_Levels.assign(GameState::LevelNamesA.begin(), GameState::LevelNamesA.end());
+    m_Levels.assign(GameState::BuiltInLevels.begin(), GameState::BuiltInLevels.end());
 }
 
 void ProvingGround::RunFrame() {
@@ -67,7 +67,7 @@ void ProvingGround::RunFrame() {
 
 void ProvingGround::RunUntil(const std::function<bool()>& isThere) {
     for (int frame = 0; !isThere(); ++frame) {
-        if (frame == kLongestWait) throw std::runtime_error("No ride begins in " + GameState::PlayerName);
+        if (frame == kLongestWait) throw std::runtime_error("No ride begins in " + GameState::ChosenLevel);
         RunFrame();
     }
 }
@@ -85,9 +85,9 @@ void ProvingGround::Replace(const std::string& level, const std::string& file) {
 void ProvingGround::Open(const std::string& level, int bike, std::optional<int> landscape) {
     m_Level.LevelName = ToLevelFileName(level);
     if (m_Level.Read(LevelStore::kBuiltIn) != LevelReading::Done) throw std::runtime_error("Can't read " + level);
-    GameState::PlayerName = level;
+    GameState::ChosenLevel = level;
     GameState::SelectedBike = bike;
-    GameState::SelectedLevel = landscape.value_or(m_Level.HeaderInt);
+    GameState::ChosenLandscape = landscape.value_or(m_Level.GetLandscape());
 
     const Ref<LevelSession> last = LevelSession::Get();
     Application::LoadLevel(GameTexts::kRideScene);

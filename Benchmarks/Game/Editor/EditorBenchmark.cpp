@@ -16,8 +16,8 @@ constexpr int kFrames = 200, kRepeats = 9;
 /// Every kind in turn, one above each point of a flat ground.
 LevelStore MakeFullLevel() {
     LevelStore level("Full");
-    for (int i = 0; i <= GameState::HudSetting; ++i) level.Points.Push(Vector3(40 * i - 2200, 0, 0));
-    for (int i = 0; i < GameState::HudSetting; ++i) {
+    for (int i = 0; i <= GameState::kMostWeight; ++i) level.Points.Push(Vector3(40 * i - 2200, 0, 0));
+    for (int i = 0; i < GameState::kMostWeight; ++i) {
         const ThingName name = {.kind = i % static_cast<int>(kThingKinds.size()), .serial = i + 1};
         level.Records.Push(
             {.Name = name.ToText(), .Position = level.Points[i] + Vector3(0, i % 3 * 200, 0), .Euler = {}});
@@ -41,7 +41,7 @@ double Save(RunningGame& game) {
     Click(game, Tool::Save);
     for (const bool isDown : {true, false}) game.Send(KeyEvent{kKeyReturn, isDown});
     double time = 0;
-    while (GameState::EditToolA) time += std::max(game.RunFrame(), 1000.0 / 30); // a frame is never shorter
+    while (GameState::SaveWindowOpen) time += std::max(game.RunFrame(), 1000.0 / 30); // a frame is never shorter
     return time;
 }
 
@@ -54,7 +54,7 @@ double MedianOf(int count, const std::function<double(int)>& measure) {
 void TimeWork(RunningGame& game) {
     Touch(game, kTouchBegan, {512, 338});
     const double drag = MedianOf(kFrames, [&](int i) { return Touch(game, kTouchMoved, Vector2(512 + i, 300 + i)); });
-    if (GameState::PlacedObjects.empty()) throw std::runtime_error("No thing was dragged.");
+    if (GameState::Selection.empty()) throw std::runtime_error("No thing was dragged.");
     Touch(game, kTouchEnded, {512, 338});
     ReportFigure("Editor: a frame of dragging", drag, "ms  bar 33 ms");
     ReportFigure("Editor: another landscape", MedianOf(kRepeats, [&](int) { return Click(game, Tool::Scenery); }),

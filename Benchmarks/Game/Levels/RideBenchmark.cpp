@@ -25,7 +25,7 @@ public:
 
     /// In milliseconds, up to its first frame.
     double LoadRide(int landscape) {
-        GameState::SelectedLevel = landscape;
+        GameState::ChosenLandscape = landscape;
         Application::LoadLevel("Ride");
         const double time = RunFrame();
         while (!GameState::IsRideLive()) RunFrame();
@@ -62,7 +62,7 @@ LevelStore MakeFullestLevel() {
     constexpr float kEnd = 2200, kFirstX = -1900, kApart = 72, kLayerHeight = 250, kBridgeLength = 400;
     LevelStore level("Fullest");
     for (float x = -kEnd; x <= kEnd; x += 40) level.Points.Push({x, 0, 0});
-    for (int serial = 0; serial < GameState::HudSetting; ++serial) {
+    for (int serial = 0; serial < GameState::kMostWeight; ++serial) {
         const size_t kind = static_cast<size_t>(serial + serial / 20) % kThingKinds.size(); // in both layers
         ThingName name = {.kind = static_cast<int>(kind), .serial = serial};
         Vector3 place = {kFirstX + kApart * static_cast<float>(serial / 2), serial % 2 ? kLayerHeight : 0, 0};
@@ -79,8 +79,8 @@ LevelStore MakeFullestLevel() {
 void TimeFullestLevel(Game& game) {
     const LevelStore level = MakeFullestLevel();
     if (!level.Write(LevelStore::kOwn)) throw std::runtime_error("The fullest level wasn't written.");
-    GameState::PlayerName = level.LevelName;
-    GameState::LevelStoreKind = LevelStore::kOwn;
+    GameState::ChosenLevel = level.LevelName;
+    GameState::ChosenLevelKind = LevelStore::kOwn;
     const std::string name = "Ride, fullest level: ";
     ReportFigure(name + "to its first frame", game.LoadRide(0), "ms  bar 500 ms");
     game.Send(KeyEvent{kKeyUp, true});

@@ -29,7 +29,7 @@ TEST_F(Bike, EachFingerHoldsItsControlUntilItIsLifted) {
         EXPECT_EQ(std::pair(BikeController::GetThrottle(), BikeController::GetLean()), std::pair(throttle, lean));
     };
     for (const bool areSidesSwapped : {false, true}) {
-        GameState::ControlLayout = areSidesSwapped;
+        GameState::TouchAreasSwapped = areSidesSwapped;
         const float leanX = areSidesSwapped ? 900 : 100, throttleX = 1000 - leanX;
         Hold({kKeyDown});
         expectControls(-1, 0);
@@ -108,13 +108,13 @@ TEST_F(Bike, OnlyAHardHitOfAHarmfulThingThrowsTheRiderOff) {
 TEST_F(Bike, RestingThingsAreFrozenWhileItIsFarAway) {
     StartRide();
     const Ref<Rigidbody> crate = MakeThing("Crate", {0, 3, 30}), crusher = MakeThing("Mechanism", {50, 3, 30});
-    BikeController::StartPoint = {crate, nullptr, crusher};
+    BikeController::ThingBodies = {crate, nullptr, crusher};
     RunFrames(150);
     EXPECT_TRUE(crate->GetIsKinematic());
     EXPECT_FALSE(crusher->GetIsKinematic());
 
     const Ref<Rigidbody> tyre = MakeThing("Tyre", {100, 300, 30});
-    BikeController::StartPoint.Push(tyre);
+    BikeController::ThingBodies.Push(tyre);
     RunFrames();
     EXPECT_FALSE(tyre->GetIsKinematic()) << "It is as slow as at the top of a bounce, but it falls";
 

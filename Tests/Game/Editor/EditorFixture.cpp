@@ -75,8 +75,8 @@ Ref<EditableObject> EditorFixture::Place(int kind, const Vector3& point) {
     Stroke({firstCell + Vector2{std::max(0.0f, kind * ThingPalette::kCellSize - hidden), 0}, ToPixel(point)});
     Send(WheelEvent{{0, -100}}); // back from the first thing
     RunFrames(10);
-    if (GameState::PlacedObjects.empty()) return nullptr;
-    return Script::GetComponent<EditableObject>(GameState::PlacedObjects[0]);
+    if (GameState::Selection.empty()) return nullptr;
+    return Script::GetComponent<EditableObject>(GameState::Selection[0]);
 }
 
 void EditorFixture::Drag(const Ref<EditableObject>& thing, const Vector3& to) {
@@ -85,7 +85,7 @@ void EditorFixture::Drag(const Ref<EditableObject>& thing, const Vector3& to) {
 }
 
 void EditorFixture::SaveAs(const std::string& name) {
-    if (!GameState::EditToolA) Click(Tool::Save);
+    if (!GameState::SaveWindowOpen) Click(Tool::Save);
     RunFrames(kDoubleClickFrames);
     Click(InWindow(180, -72));
     Hold({kKeyLeftCtrl, 'a'});
@@ -99,7 +99,7 @@ void EditorFixture::SaveAs(const std::string& name) {
 }
 
 void EditorFixture::Open(int kind, int row) {
-    if (!GameState::EditToolB) Click(Tool::Open);
+    if (!GameState::LevelListOpen) Click(Tool::Open);
     Click(InWindow(130 * (kind - 1), -125));
     Send(HoverEvent{InWindow(0, 0)});
     Send(WheelEvent{{0, 1000}});

@@ -126,7 +126,7 @@ TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
     };
     for (const std::vector<Vector2>& stroke : strokes) {
         Stroke(stroke);
-        ASSERT_TRUE(GameState::EditMode);
+        ASSERT_TRUE(GameState::OutlineFinished);
         LevelStore level = GetLevel().GetRecorded();
         level.LevelName = "Drawn";
         EXPECT_EQ(level.FindFault(), "");
@@ -135,10 +135,10 @@ TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
         for (int i = 1; i < level.Points.GetLength(); ++i)
             EXPECT_LT(std::abs(level.Points[i].y - level.Points[i - 1].y), 70) << "Sixty degrees";
         Click(Tool::Clear);
-        EXPECT_FALSE(GameState::EditMode);
+        EXPECT_FALSE(GameState::OutlineFinished);
     }
     Stroke({{400, 740}, {500, 400}});
-    EXPECT_FALSE(GameState::EditMode) << "A stroke from the toolbar draws nothing";
+    EXPECT_FALSE(GameState::OutlineFinished) << "A stroke from the toolbar draws nothing";
 }
 
 TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
@@ -150,7 +150,7 @@ TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
     const float second = drawAt(500);
     EXPECT_LT(second, 0);
     Click(Vector2{400, 200});
-    EXPECT_TRUE(GameState::EditMode) << "A click is no stroke";
+    EXPECT_TRUE(GameState::OutlineFinished) << "A click is no stroke";
     Click(kMenuTab);
     EnterEditor();
     EXPECT_EQ(GameState::GroundPoints[50].y, second);
@@ -167,7 +167,7 @@ TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds
     Send(HoverEvent{pixel});
     Send(WheelEvent{{0, 30}});
     RunFrames(2);
-    EXPECT_NEAR(GetView().z, GameState::CameraParamA, 0.01f);
+    EXPECT_NEAR(GetView().z, GameState::kEditorNearestZ, 0.01f);
     EXPECT_LT((ToPixel(Vector3{1500, 200, 0}) - pixel).Length(), 1);
 
     Stroke({pixel, pixel, pixel + Vector2{200, 50}});
@@ -177,7 +177,7 @@ TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds
     RunFrames(25);
     Hold({});
     RunFrames(15);
-    EXPECT_NEAR(GetView().x, GameState::DragLimitB, 1);
+    EXPECT_NEAR(GetView().x, GameState::kThingReachX, 1);
 }
 
 TEST_F(Editor, TheEndsOfABridgeStayOutOfTheGroundAndItDoesNotLeadThroughAHill) {
@@ -208,14 +208,14 @@ TEST_F(Editor, LandscapesAndThingsThrownAwayUseUpNothing) {
     for (int kind = 0; kind < 20; kind += 5) Place(kind, {-1500.0f + 150 * kind, 300, 0});
     const ScriptArray<LevelObjectRecord> things = RecordScene();
     for (int i = 0; i < 3; ++i) Click(Tool::Scenery);
-    const int weight = GameState::ObjectCounter;
+    const int weight = GameState::PlacedWeight;
     const size_t objects = CountObjects();
 
     for (int i = 0; i < 9; ++i) Click(Tool::Scenery);
     Drag(Place(kBridge, {0, 800, 0})->GetOtherEnd(), {0, -1700, 0}); // onto the toolbar
     Click(Vector2{320, 710});
     ExpectSameThings(RecordScene(), things);
-    EXPECT_EQ(GameState::ObjectCounter, weight);
+    EXPECT_EQ(GameState::PlacedWeight, weight);
     EXPECT_EQ(CountObjects(), objects);
 }
 
@@ -284,7 +284,7 @@ TEST_F(Editor, TheLastOfAThousandLevelsCanBeOpenedAndNoneIsReplacedUnasked) {
     Send(TextEvent{"7"});
     Key(kKeyReturn);
     EXPECT_FALSE(GameState::IsPictureBeingTaken()) << "That takes the button \"Replace\"";
-    EXPECT_TRUE(GameState::EditToolA);
+    EXPECT_TRUE(GameState::SaveWindowOpen);
 }
 
 TEST_F(Editor, ANameIsTypedWhileItsWindowIsMovedAndTakesNoForbiddenLetter) {
@@ -309,11 +309,11 @@ TEST_F(Editor, AChangedTrackHasNoTimeYetAndNoneTakesItFromTheGames) {
     Open(LevelStore::kBuiltIn, 0);
     Click(Tool::Scenery);
     SaveAs("01 Green Hills");
-    EXPECT_TRUE(GameState::EditToolA) << "Times go by name";
+    EXPECT_TRUE(GameState::SaveWindowOpen) << "Times go by name";
     SaveAs("Hills");
     EXPECT_TRUE(GameState::BestTimes.Find("01 Green Hills"));
     EXPECT_FALSE(GameState::BestTimes.Find("Hills"));
-    EXPECT_EQ(GameState::SelectedLevel, ReadOwn("Hills").HeaderInt) << "It will be ridden in its own landscape";
+    EXPECT_EQ(GameState::ChosenLandscape, ReadOwn("Hills").HeaderInt) << "It will be ridden in its own landscape";
 
     GameState::BestTimes.Offer("Hills", 8);
     SaveAs("Hills");
@@ -329,20 +329,20 @@ TEST_F(Editor, ASaveThatFailsSaysSoAndChangesNothing) {
 
     for (const std::string name : {"", "  ", "/."}) {
         SaveAs(name);
-        EXPECT_TRUE(GameState::EditToolA) << name;
+        EXPECT_TRUE(GameState::SaveWindowOpen) << name;
     }
     const std::string folder = LevelStore::GetFolder(LevelStore::kOwn);
     ASSERT_TRUE(RemovePath(folder) && WriteBufferToNewFile("", 0, folder)); // stops even root
     SaveAs("Hills");
     EXPECT_THAT(TakeMessages(), Contains(HasSubstr("wasn't saved")));
-    EXPECT_TRUE(GameState::EditToolA && GetLevel().HasUnsavedWork());
+    EXPECT_TRUE(GameState::SaveWindowOpen && GetLevel().HasUnsavedWork());
     EXPECT_FALSE(GetLevel().IsUploadReady());
     EXPECT_EQ(GetView(), view);
     EXPECT_EQ(GetManager<QualitySettings>()->GetCurrentLevel(), 0);
 
     RemovePath(folder);
     SaveAs("../Hü#gel;");
-    EXPECT_FALSE(GameState::EditToolA);
+    EXPECT_FALSE(GameState::SaveWindowOpen);
     EXPECT_EQ(ReadOwn("Hügel").Records.size(), 1u) << "Backspace in a name removes no thing";
 }
 
@@ -369,7 +369,7 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     for (const size_t selected : {1, 0}) {
         Key(kKeyEscape);
         EXPECT_FALSE(GameState::IsToolWindowOpen());
-        EXPECT_EQ(GameState::PlacedObjects.size(), selected) << "One thing at a time";
+        EXPECT_EQ(GameState::Selection.size(), selected) << "One thing at a time";
     }
     ExpectSameThings(RecordScene(), things);
 
@@ -383,7 +383,7 @@ TEST_F(Editor, UnsavedWorkOutlivesDamagedFilesSecondThoughtsAndTheEndOfTheGame) 
     Click(Tool::Clear);
     ClickNotice(1, 2);
     SetUp();
-    EXPECT_FALSE(GameState::EditMode);
+    EXPECT_FALSE(GameState::OutlineFinished);
 }
 
 /// EDITOR_FRAMES=100000 makes it the long run.
@@ -422,17 +422,17 @@ TEST_F(Editor, RandomTouchesAndKeysBreakNothingAndLeaveAWayOut) {
             RunFrames(3);
         }
         ASSERT_THAT(TakeMessages(), testing::IsEmpty()) << "Frame " << frame;
-        ASSERT_LE(GameState::ObjectCounter, GameState::HudSetting);
+        ASSERT_LE(GameState::PlacedWeight, GameState::kMostWeight);
         if (frame % 10'000 == 9'999)
-            std::cout << frame << ": " << CountObjects() << " objects, " << GameState::ObjectCounter << " things\n";
+            std::cout << frame << ": " << CountObjects() << " objects, " << GameState::PlacedWeight << " things\n";
     }
     for (const int finger : {0, 1}) Touch(kTouchCancelled, 0, 0, finger);
     Hold({});
     RunFrames(10);
     for (int i = 0; i < 3; ++i) Key(kKeyEscape);
     EXPECT_TRUE(GameState::IsEditorAtWork());
-    EXPECT_FALSE(GameState::LevelModified || EditorCamera::TouchTaken);
+    EXPECT_FALSE(GameState::NewThingHeld || EditorCamera::TouchTaken);
     ExpectSameThings(RecordScene(), GetLevel().GetRecorded().Records);
     Click(Tool::Help);
-    EXPECT_TRUE(GameState::EditToolC) << "The buttons are alive";
+    EXPECT_TRUE(GameState::HelpOpen) << "The buttons are alive";
 }

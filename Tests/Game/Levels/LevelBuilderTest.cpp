@@ -169,7 +169,7 @@ TEST_F(LevelBuilderTest, NoThemeOnlyClearsTheGround) {
 
 TEST_F(LevelBuilderTest, ScattersCloudsOnlyWhenAsked) {
     const auto countClouds = [&](bool lightsAndShadows) {
-        GameState::LightsAndShadows = lightsAndShadows;
+        GameState::PlainLight = lightsAndShadows;
         Build(2, Hills);
         RunFrames();
         return Script::FindGameObjectsWithTag(GameTexts::kScatterTag).GetLength();

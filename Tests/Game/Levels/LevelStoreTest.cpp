@@ -87,7 +87,7 @@ TEST(LevelStore, APileMayBeChangedButNotRiddenWhenItWouldStopTheGame) {
         LevelStore level = MakeLevel(), read = MakeLevel();
         level.Records = std::vector(most, LevelObjectRecord{.Name = thing, .Position = {}, .Euler = {}});
         EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Done) << thing;
-        level.Records = std::vector(GameState::HudSetting, level.Records[0]);
+        level.Records = std::vector(GameState::kMostWeight, level.Records[0]);
         const ReportedMessages reported;
         EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Crowded) << thing;
         EXPECT_EQ(read, level);
@@ -113,16 +113,16 @@ TEST(LevelStore, CutOffAndScrambledFilesAreRefusedOrSound) {
 TEST_F(LevelFiles, AreListedByNameAndReadAsTheyWereWritten) {
     for (const char* name : {"b", "C", "A_1"}) ASSERT_TRUE(MakeLevel(name).Write(LevelStore::kOwn));
     WriteBufferToNewFile("", 0, LevelStore::GetFolder(LevelStore::kOwn) + "/notes.txt");
-    GameState::LevelStoreKind = LevelStore::kOwn;
-    GameState::PlayerName = "C";
+    GameState::ChosenLevelKind = LevelStore::kOwn;
+    GameState::ChosenLevel = "C";
     LevelFileList::Refresh();
-    EXPECT_THAT(GameState::LevelNamesC, ElementsAre("A 1", "b", "C"));
+    EXPECT_THAT(GameState::OwnLevels, ElementsAre("A 1", "b", "C"));
 
     LevelFileList::SelectNext();
-    LevelStore level(ToLevelFileName(GameState::PlayerName));
+    LevelStore level(ToLevelFileName(GameState::ChosenLevel));
     EXPECT_EQ(level.Read(LevelStore::kOwn), LevelReading::Done);
     EXPECT_EQ(level, MakeLevel("A_1"));
-    EXPECT_EQ(GameState::SelectedLevel, level.HeaderInt) << "It is ridden in the landscape that it was drawn for";
+    EXPECT_EQ(GameState::ChosenLandscape, level.HeaderInt) << "It is ridden in the landscape that it was drawn for";
 }
 
 TEST_F(LevelFiles, AreCalledAsTheirFilesHoweverThoseCameByTheirNames) {

@@ -61,7 +61,7 @@ protected:
 
     template <class T> static T& Get(std::string_view name) { return *Script::GetComponent<T>(Script::Find(name)); }
     static LevelSelection& Selection() { return Get<LevelSelection>("Menu"); }
-    static int GetSlot() { return GameState::SelectedBike * 3 + GameState::SelectedBikeTexture; }
+    static int GetSlot() { return GameState::SelectedBike * 3 + GameState::SelectedPaint; }
     static size_t CountObjects() { return FindAllObjects<Object>().size(); }
 
     /// The first level under another name, with a red picture.
@@ -112,10 +112,10 @@ TEST_F(Menu, WhatIsChosenIsRiddenInAWindowOfAnySize) {
     Press(kKeyReturn);
 
     ASSERT_TRUE(RideUntil([] { return Application::GetLoadedLevelName() == "Ride"; }, 5));
-    EXPECT_EQ(GameState::PlayerName, "Second Try");
+    EXPECT_EQ(GameState::ChosenLevel, "Second Try");
     EXPECT_EQ(GetSlot(), 2);
-    EXPECT_EQ(GameState::SelectedLevel, 2);
-    EXPECT_TRUE(GameState::ControlLayout);
+    EXPECT_EQ(GameState::ChosenLandscape, 2);
+    EXPECT_TRUE(GameState::TouchAreasSwapped);
     EXPECT_NEAR(PlayerPrefs::GetFloat("SoundVol", 1), 0.5f, 0.01f);
 }
 
@@ -150,11 +150,11 @@ TEST_F(Menu, TheArrowsLeadPastALevelThatCannotBeRead) {
     ClickAt(kNext);
     ClickAt(kNext);
     Press(kKeyRight);
-    EXPECT_EQ(GameState::SelectedLevelName, 2);
+    EXPECT_EQ(GameState::ChosenLevelIndex, 2);
     EXPECT_EQ(Selection().GetState(), State::Ready);
     EXPECT_EQ(Selection().GetPreview(), nullptr);
     ClickAt(kSliderStart);
-    EXPECT_EQ(GameState::PlayerName, "A") << "The slider answers after an arrow that led nowhere";
+    EXPECT_EQ(GameState::ChosenLevel, "A") << "The slider answers after an arrow that led nowhere";
 }
 
 TEST_F(Menu, EachLevelComesInItsOwnLandscapeUntilThePlayerPicksAnother) {
@@ -165,14 +165,14 @@ TEST_F(Menu, EachLevelComesInItsOwnLandscapeUntilThePlayerPicksAnother) {
     }
     Open();
     ClickAt(kOwnTab);
-    EXPECT_EQ(GameState::SelectedLevel, 1);
+    EXPECT_EQ(GameState::ChosenLandscape, 1);
     ClickAt(kNext);
-    EXPECT_EQ(GameState::SelectedLevel, 2);
+    EXPECT_EQ(GameState::ChosenLandscape, 2);
     ClickAt({55, 135}); // the mountains
     Open();
-    EXPECT_EQ(GameState::SelectedLevel, 0);
+    EXPECT_EQ(GameState::ChosenLandscape, 0);
     ClickAt(kPrevious);
-    EXPECT_EQ(GameState::SelectedLevel, 1);
+    EXPECT_EQ(GameState::ChosenLandscape, 1);
 }
 
 TEST_F(Menu, AThousandLevelsAreAllWithinReach) {
@@ -184,10 +184,10 @@ TEST_F(Menu, AThousandLevelsAreAllWithinReach) {
     Open();
     ClickAt(kOwnTab);
     Drag(kSliderStart, kSliderEnd);
-    EXPECT_EQ(GameState::PlayerName, "Level 999");
+    EXPECT_EQ(GameState::ChosenLevel, "Level 999");
     ClickAt(kPrevious);
     Press(kKeyLeft);
-    EXPECT_EQ(GameState::PlayerName, "Level 997");
+    EXPECT_EQ(GameState::ChosenLevel, "Level 997");
 
     constexpr int kSteps = 50;
     const size_t objects = CountObjects();
@@ -199,19 +199,19 @@ TEST_F(Menu, AThousandLevelsAreAllWithinReach) {
     EXPECT_EQ(CountObjects(), objects);
 
     Open();
-    EXPECT_EQ(GameState::SelectedLevelName, 947) << "It opens where it was left";
+    EXPECT_EQ(GameState::ChosenLevelIndex, 947) << "It opens where it was left";
 }
 
 TEST_F(Menu, EmptyListsStartNothing) {
     RemovePath(LevelStore::GetFolder(LevelStore::kBuiltIn));
-    GameState::LevelStoreKind = LevelStore::kOwn;
+    GameState::ChosenLevelKind = LevelStore::kOwn;
     Open();
     for (const Vector2f place : {kOnlineTab, kOwnTab, kNext, kPrevious, kPicture, kSliderEnd}) ClickAt(place);
     Press(kKeyRight);
     ASSERT_EQ(Application::GetLoadedLevelName(), "Menu");
     EXPECT_EQ(Selection().GetState(), State::NoLevels);
-    EXPECT_EQ(GameState::LevelStoreKind, LevelStore::kBuiltIn);
-    EXPECT_EQ(GameState::SelectedLevelName, 0);
+    EXPECT_EQ(GameState::ChosenLevelKind, LevelStore::kBuiltIn);
+    EXPECT_EQ(GameState::ChosenLevelIndex, 0);
 }
 
 TEST_F(Menu, TheOnlineListIsItsFolderUntilSomebodyChangesIt) {
@@ -220,16 +220,16 @@ TEST_F(Menu, TheOnlineListIsItsFolderUntilSomebodyChangesIt) {
     ClickAt(kOnlineTab);
     EXPECT_EQ(Selection().GetDisplayName(), "3-Canyon");
 
-    GameState::LevelNamesB = {"A Long Way", "C-Canyon"};
+    GameState::OnlineLevels = {"A Long Way", "C-Canyon"};
     RunFrames();
-    EXPECT_EQ(GameState::SelectedLevelName, 1);
+    EXPECT_EQ(GameState::ChosenLevelIndex, 1);
     ClickAt(kPrevious);
     EXPECT_EQ(Selection().GetDisplayName(), "A Long Way");
     EXPECT_EQ(Selection().GetState(), State::Missing);
 }
 
 TEST_F(Menu, TheTurntableGoesRoundOneTouchAtATime) {
-    GameState::SelectedBike = GameState::SelectedBikeTexture = 1;
+    GameState::SelectedBike = GameState::SelectedPaint = 1;
     Open();
     for (const int slot : {5, 0}) {
         ClickAt(kFrontBike);
@@ -291,7 +291,7 @@ TEST_F(Menu, RandomTouchesAndKeysBreakNothingAndLeaveNothingBehind) {
     const auto countAfresh = [&] {
         Open();
         for (const int landscape : {2, 1, 0}) { // each keeps what it has needed once
-            GameState::SelectedLevel = landscape;
+            GameState::ChosenLandscape = landscape;
             RunFrames(2);
         }
         return CountObjects();

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "Game/GameTexts.h"
-#include "Game/Levels/LevelSession.h"
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Objects/Things.h"
+#include "Game/Ride/LevelSession.h"
 #include "Tests/Game/RideFixture.h"
 
 /// Rides levels with things, through a level file as the player does.
@@ -27,9 +27,9 @@ protected:
         for (const Thing& thing : things) level.Records.Push(MakeRecord(thing, level.Records.GetLength()));
         ASSERT_TRUE(level.Write(LevelStore::kOwn));
 
-        GameState::PlayerName = level.LevelName;
-        GameState::LevelStoreKind = LevelStore::kOwn;
-        GameState::SelectedLevel = landscape;
+        GameState::ChosenLevel = level.LevelName;
+        GameState::ChosenLevelKind = LevelStore::kOwn;
+        GameState::ChosenLandscape = landscape;
         GameState::SelectedBike = bike;
         const Ref<LevelSession> old = LevelSession::Get();
         Application::LoadLevel(GameTexts::kRideScene);

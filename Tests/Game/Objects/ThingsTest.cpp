@@ -261,7 +261,7 @@ TEST_F(ThingsTest, TheSameKeysGiveTheSameRideWhateverWasRiddenBefore) {
 
 TEST_F(ThingsTest, FixedThingsLookTheSameMergedAsApart) {
     std::vector<Thing> things;
-    for (int i = 0; i < GameState::HudSetting; ++i)
+    for (int i = 0; i < GameState::kMostWeight; ++i)
         things.push_back({i < 20 ? kThingKinds[size_t(i)].name : "Tyre",
                           {float(i % 10) * 110 - 500, float(i / 10) * 70 + 20, float(i % 3) * 90},
                           true,
@@ -308,7 +308,7 @@ TEST_F(ThingsTest, AStrangersBridgesStayWithinTheirLengths) {
 TEST_F(ThingsTest, AnEmptiedLevelKeepsNothingOfThem) {
     LoadLevel(OneOfEach(-1400, 0, true));
     RunFrames();
-    EXPECT_EQ(GameState::ObjectCounter, std::ssize(kThingKinds));
+    EXPECT_EQ(GameState::PlacedWeight, std::ssize(kThingKinds));
     GetCamera().SetEnabled(true);
     LevelSession::Get()->ResetLevel();
     RunFrames();

@@ -1,10 +1,10 @@
 // The whole game against a level server, worked with the mouse and the keys.
 
 #include "Game/Levels/LevelFileList.h"
-#include "Game/Levels/LevelSession.h"
 #include "Game/Menus/MenuLayout.h"
+#include "Game/Menus/OnlineSelection.h"
 #include "Game/Menus/RideOverlay.h"
-#include "Game/Online/OnlineSelection.h"
+#include "Game/Ride/LevelSession.h"
 #include "Platform/Folders.h"
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/PNGCodec.h"
@@ -128,13 +128,13 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     Click(Tool::Save);
     m_Server.Release();
     Settle();
-    EXPECT_FALSE(GameState::ShowUploadPanel) << "The window that is open stays the only one";
+    EXPECT_FALSE(GameState::UploadWindowOpen) << "The window that is open stays the only one";
     Key(kKeyEscape);
-    EXPECT_TRUE(GameState::ShowUploadPanel);
+    EXPECT_TRUE(GameState::UploadWindowOpen);
 
     PlayAs("Ben");
     OpenOnlineList();
-    EXPECT_THAT(GameState::LevelNamesB, ElementsAre("Ups & Downs"));
+    EXPECT_THAT(GameState::OnlineLevels, ElementsAre("Ups & Downs"));
     ASSERT_EQ(Selection().GetState(), State::Ready);
     EXPECT_EQ(Selection().GetAuthor(), "Ann");
     EXPECT_EQ(Online().GetListedAuthor(), "Ann");
@@ -170,7 +170,7 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     OpenOnlineList();
     StartChosenLevel();
     RideToTheFlag();
-    EXPECT_EQ(GameState::PlayerName, "Ups & Downs");
+    EXPECT_EQ(GameState::ChosenLevel, "Ups & Downs");
     EXPECT_FALSE(Report().GetRecord() || Report().GetRating());
     EXPECT_THAT(TakeMessages(), testing::Each(HasSubstr("The list of levels couldn't be downloaded")));
 }
@@ -199,7 +199,7 @@ TEST_F(SharedLevel, GoesByTheNameThatItsFileWasGiven) {
 
     PlayAs("Ben");
     OpenOnlineList();
-    EXPECT_EQ(GameState::PlayerName, kName);
+    EXPECT_EQ(GameState::ChosenLevel, kName);
     EXPECT_EQ(Selection().GetState(), State::Ready);
     EXPECT_THAT(TakeMessages(), ElementsAre());
 }
@@ -251,13 +251,13 @@ TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
     Settle();
     for (const char* name : {"First", "Second", "Third"}) m_Server.AddLevel(name, MakeLevel(name));
     OpenScene("Ride");
-    GameState::LevelStoreKind = LevelStore::kOnline;
-    GameState::PlayerName = "Second";
+    GameState::ChosenLevelKind = LevelStore::kOnline;
+    GameState::ChosenLevel = "Second";
     OpenScene("Ride");
     EXPECT_TRUE(FindGameObject("Bike") && LevelStore("Second").Exists(LevelStore::kOnline));
-    EXPECT_EQ(GameState::SelectedLevelName, 1);
+    EXPECT_EQ(GameState::ChosenLevelIndex, 1);
 
-    GameState::PlayerName = "Gone";
+    GameState::ChosenLevel = "Gone";
     OpenScene("Ride");
     EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("'Gone' couldn't be downloaded")));
@@ -286,26 +286,26 @@ TEST_F(SharedLevel, FromAHostileServerHarmsNothingAndTheMenuStaysAlive) {
     m_Server.Serve("/levels/Slow.lvl", m_Server.HoldBack(MakeLevel("Slow"), 10));
     m_Server.Serve("/levels/Good.lvl", {.body = MakeLevel("Good")});
     OpenOnlineList();
-    ASSERT_THAT(GameState::LevelNamesB, ElementsAre("Page", "Huge", "Noise", "Liar", "Local", "Slow", "Good"));
+    ASSERT_THAT(GameState::OnlineLevels, ElementsAre("Page", "Huge", "Noise", "Liar", "Local", "Slow", "Good"));
 
     for (const char* rating : {"many", "nan", "1e9", "-1", ""}) {
         Settle();
-        EXPECT_EQ(Online().GetDownloadResult(), LevelReading::Unreadable) << GameState::PlayerName;
-        EXPECT_TRUE(GameState::PreviewIdle);
+        EXPECT_EQ(Online().GetDownloadResult(), LevelReading::Unreadable) << GameState::ChosenLevel;
+        EXPECT_TRUE(GameState::PreviewReady);
         m_Server.Serve("/rating", {.body = rating});
-        if (GameState::SelectedLevelName > 0) {
+        if (GameState::ChosenLevelIndex > 0) {
             EXPECT_FALSE(Online().GetRating());
         }
         Key(kKeyRight);
     }
-    EXPECT_FALSE(GameState::PreviewIdle);
+    EXPECT_FALSE(GameState::PreviewReady);
     Click({900, 700});
-    EXPECT_TRUE(GameState::PreviewIdle) << "A press gives it up";
+    EXPECT_TRUE(GameState::PreviewReady) << "A press gives it up";
     Key('r');
-    EXPECT_FALSE(GameState::PreviewIdle);
+    EXPECT_FALSE(GameState::PreviewReady);
     SleepSeconds(21);
     Settle();
-    EXPECT_TRUE(GameState::PreviewIdle) << "And so does time";
+    EXPECT_TRUE(GameState::PreviewReady) << "And so does time";
 
     Key(kKeyRight);
     Settle();

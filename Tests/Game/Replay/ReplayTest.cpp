@@ -1,6 +1,6 @@
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplayTransform.h"
-#include "Game/Replay/RideReplay.h"
+#include "Game/Ride/RideReplay.h"
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Tests/Game/Objects/ThingsFixture.h"

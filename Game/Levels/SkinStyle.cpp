@@ -1,4 +1,4 @@
-#include "Game/Support/SkinStyle.h"
+#include "Game/Levels/SkinStyle.h"
 
 #include "Game/Levels/LevelBuilder.h"
 

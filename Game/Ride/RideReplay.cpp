@@ -1,13 +1,13 @@
-#include "Game/Replay/RideReplay.h"
+#include "Game/Ride/RideReplay.h"
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/DropShadow.h"
-#include "Game/Levels/LevelSession.h"
 #include "Game/Objects/Things.h"
 #include "Game/Replay/ReplayEffects.h"
 #include "Game/Replay/ReplaySounds.h"
 #include "Game/Replay/ReplayTransform.h"
+#include "Game/Ride/LevelSession.h"
 #include "Game/Support/Activation.h"
 #include "Runtime/Animation/Animation.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -93,7 +93,7 @@ void RideReplay::Open() {
     m_Wreck = Find(GameTexts::kWreck);
     if (GameState::Crashed && !m_Wreck) return; // it comes in the next frame
     m_IsAskedFor = false;
-    GameState::GameplayLocked = true;
+    GameState::ReplayShown = true;
     m_Manager->ReplayActive = false;
     m_Manager->ReplayRewind = m_Manager->IsReplaying = true;
 
@@ -116,7 +116,7 @@ void RideReplay::Close() {
     m_Manager->ReturnToLive();
     for (const Ref<Behaviour>& behaviour : std::exchange(m_Suspended, {})) behaviour->SetEnabled(true);
     ShowBikeForWreck(false);
-    GameState::GameplayLocked = false;
+    GameState::ReplayShown = false;
     if (Input::GetKeyDown(GameTexts::kRespawnKey)) LevelSession::Get()->Respawn();
 }
 

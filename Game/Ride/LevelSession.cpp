@@ -1,4 +1,4 @@
-#include "Game/Levels/LevelSession.h"
+#include "Game/Ride/LevelSession.h"
 
 #include "Game/Bike/BikeController.h"
 #include "Game/Bike/BikePlacement.h"
@@ -29,7 +29,7 @@ void LevelSession::Start() {
     m_Shake.Start();
     GameState::ResetLevel();
     ApplyLightsAndShadows(*LightObject, *ShadowLightObject);
-    if (GameState::LevelNamesA.empty()) LevelFileList::Refresh();
+    if (GameState::BuiltInLevels.empty()) LevelFileList::Refresh();
     LoadLevel();
 }
 
@@ -57,8 +57,8 @@ bool LevelSession::HasLainLongEnough() {
 }
 
 void LevelSession::LoadLevel() {
-    GameState::EditorPanelOpen = false;
-    GetComponent<WebRequestHelper>()->ReadLevel(GameState::LevelStoreKind, ToLevelFileName(GameState::PlayerName),
+    GameState::NoticeOpen = false;
+    GetComponent<WebRequestHelper>()->ReadLevel(GameState::ChosenLevelKind, ToLevelFileName(GameState::ChosenLevel),
                                                 std::bind_front(&LevelSession::OpenLevel, this));
 }
 
@@ -72,7 +72,7 @@ void LevelSession::OpenLevel(LevelReading reading, const LevelStore& level) {
     case LevelReading::Crowded: Application::LoadLevel(GameTexts::kMenuScene); break;
     case LevelReading::UnknownThings:
         ResetLevel();
-        GameState::EditorPanelOpen = true;
+        GameState::NoticeOpen = true;
         break;
     }
 }
@@ -83,18 +83,18 @@ void LevelSession::BuildLevel() {
     EndMarker->SetPosition(m_Store.Points.back());
     PlaceBike(kFirstWait);
     ShowWholeLevel();
-    LevelBuilder::Get()->BuildLevel(GameState::SelectedLevel);
+    LevelBuilder::Get()->BuildLevel(GameState::ChosenLandscape);
     PlaceThings();
-    GameState::EditFlagA = m_LevelBuilt = true;
+    GameState::LandscapeBuilt = m_LevelBuilt = true;
 }
 
 void LevelSession::PlaceThings() {
-    BikeController::StartPoint.clear();
+    BikeController::ThingBodies.clear();
     ScriptArray<Ref<EditableObject>> fixedThings;
     for (const LevelObjectRecord& record : m_Store.Records) {
         const Ref<EditableObject> thing = Things::Place(record);
         if (thing->Dynamic)
-            BikeController::StartPoint.Push(GetComponent<Rigidbody>(thing->Body));
+            BikeController::ThingBodies.Push(GetComponent<Rigidbody>(thing->Body));
         else if (!thing->StartsFixed) // those may have moving parts
             fixedThings.Push(thing);
     }
@@ -154,7 +154,7 @@ void LevelSession::ResetLevel() {
 
 bool LevelSession::SaveRecord(float seconds) {
     m_Store.RecordValue = seconds;
-    return m_Store.Write(GameState::LevelStoreKind);
+    return m_Store.Write(GameState::ChosenLevelKind);
 }
 
 IMPLEMENT_SCRIPT(LevelSession)

@@ -13,7 +13,7 @@ class LevelSession : public Script {
 public:
     Ref<Transform> StartMarker, EndMarker;
     ScriptArray<Ref<GameObject>> BikePrefabs; ///< by GameState::SelectedBike
-    Ref<Light> LightObject;                   ///< is off under GameState::LightsAndShadows
+    Ref<Light> LightObject;                   ///< is off under GameState::PlainLight
     Ref<Light> ShadowLightObject;             ///< casts no shadows then
     float RespawnDelay = 1.5f;                ///< real seconds from a crash to the next bike
     SCRIPT_FIELDS(StartMarker, EndMarker, BikePrefabs, LightObject, ShadowLightObject, RespawnDelay)

@@ -1,4 +1,4 @@
-#include "Game/Preferences.h"
+#include "Game/Online/Preferences.h"
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelStore.h"
@@ -46,15 +46,15 @@ struct Writer {
 template <class Store> void TransferPreferences(Store store) {
     store.Volume("SoundVol", GameState::SoundVolume);
     store.Volume("MusicVol", GameState::MusicVolume);
-    store.Text("Level", GameState::PlayerName);
-    store.Choice("LevelKind", GameState::LevelStoreKind, LevelStore::kFolderNames.size());
-    store.Choice("Scenery", GameState::SelectedLevel, GameState::kLandscapeCount);
-    store.Flag("LightShade", GameState::LightsAndShadows);
-    store.Flag("ShowIntroPicture", GameState::OptionA);
-    store.Flag("ShowControls", GameState::OptionB);
-    store.Flag("ControlsLayout", GameState::ControlLayout);
+    store.Text("Level", GameState::ChosenLevel);
+    store.Choice("LevelKind", GameState::ChosenLevelKind, LevelStore::kFolderNames.size());
+    store.Choice("Scenery", GameState::ChosenLandscape, GameState::kLandscapeCount);
+    store.Flag("LightShade", GameState::PlainLight);
+    store.Flag("ShowIntroPicture", GameState::KeyPictureWanted);
+    store.Flag("ShowControls", GameState::TouchAreasShown);
+    store.Flag("ControlsLayout", GameState::TouchAreasSwapped);
     store.Choice("BikeVariant", GameState::SelectedBike, GameState::kBikeCount);
-    store.Choice("BikeColour", GameState::SelectedBikeTexture, GameState::kPaintCount);
+    store.Choice("BikeColour", GameState::SelectedPaint, GameState::kPaintCount);
     store.Times(kBestTimes, GameState::BestTimes);
     store.List(kRatedLevels, GameState::RatedLevels);
 }
@@ -75,7 +75,7 @@ void Preferences::Load() {
     TransferPreferences(Reader());
     TransferPreferences(Writer()); // so that all are in the file before a second game could begin with its defaults
     LevelServer::AddMissingPreferences();
-    GameState::LightsAndShadows = true; // every run starts so, whatever was stored
+    GameState::PlainLight = true; // every run starts so, whatever was stored
 }
 
 void Preferences::Save() {

@@ -1,4 +1,4 @@
-#include "Game/Levels/BestTimeList.h"
+#include "Game/BestTimeList.h"
 
 #include "NuvakEngine/Convert.h"
 #include "Runtime/Utilities/Text.h"

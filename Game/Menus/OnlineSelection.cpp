@@ -1,4 +1,4 @@
-#include "Game/Online/OnlineSelection.h"
+#include "Game/Menus/OnlineSelection.h"
 
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
@@ -16,14 +16,14 @@ void OnlineSelection::Update() {
     } else if (Input::GetKeyDown(GameTexts::kDownloadKey) && !m_Level.empty()) {
         Download();
     }
-    GameState::PreviewIdle = WebHelper->GetPendingItem().empty() && !(m_IsDue && LacksFile());
+    GameState::PreviewReady = WebHelper->GetPendingItem().empty() && !(m_IsDue && LacksFile());
 }
 
-void OnlineSelection::OnDestroy() { GameState::PreviewIdle = true; }
+void OnlineSelection::OnDestroy() { GameState::PreviewReady = true; }
 
 void OnlineSelection::FollowChoice() {
-    const bool isOnline = GameState::LevelStoreKind == LevelStore::kOnline && Selection->GetCount() > 0;
-    const std::string level = isOnline && LevelServer::IsSet() ? ToLevelFileName(GameState::PlayerName) : "";
+    const bool isOnline = GameState::ChosenLevelKind == LevelStore::kOnline && Selection->GetCount() > 0;
+    const std::string level = isOnline && LevelServer::IsSet() ? ToLevelFileName(GameState::ChosenLevel) : "";
     if (level == m_Level) return;
     m_Level = level;
     m_IsDue = !level.empty();

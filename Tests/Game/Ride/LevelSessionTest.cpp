@@ -1,4 +1,4 @@
-#include "Game/Levels/LevelSession.h"
+#include "Game/Ride/LevelSession.h"
 
 #include "Game/Menus/RideOverlay.h"
 #include "Platform/Folders.h"
@@ -30,7 +30,7 @@ protected:
     void OpenCopy(const std::function<std::string(LevelStore&)>& change) {
         LevelStore level("01_Green_Hills");
         ASSERT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
-        level.LevelName = GameState::PlayerName = "Gift";
+        level.LevelName = GameState::ChosenLevel = "Gift";
         const std::string bytes = change(level);
         WriteBufferToNewFile(bytes.data(), bytes.size(), level.GetFilePath(LevelStore::kBuiltIn));
         Application::LoadLevel("Ride");
@@ -61,11 +61,11 @@ TEST_F(Session, TheFirstMinuteNeedsNothingButTheThrottle) {
     EXPECT_NEAR(RideToTheFlag(), time, 0.2f);
 
     Click({738, 434}); // Next level
-    EXPECT_THAT(GameState::PlayerName, testing::StartsWith("02 "));
+    EXPECT_THAT(GameState::ChosenLevel, testing::StartsWith("02 "));
     EXPECT_TRUE(RideUntil(GameState::IsRideLive));
     RideToTheFlag();
     Press(kKeyReturn);
-    EXPECT_THAT(GameState::PlayerName, testing::StartsWith("03 "));
+    EXPECT_THAT(GameState::ChosenLevel, testing::StartsWith("03 "));
 }
 
 TEST_F(Session, CrashesAndRestartsAtAnyMomentLeaveNothingBehind) {
@@ -117,7 +117,7 @@ TEST_F(Session, ALevelThatCannotBeRiddenEndsInTheMenuOrANotice) {
 TEST_F(Session, AShippedLevelThatWasDeletedComesBackAndAChangedOneStays) {
     StartRide();
     ASSERT_TRUE(LevelSession::Get()->SaveRecord(12));
-    const LevelStore deleted(ToLevelFileName(GameState::LevelNamesA[1]));
+    const LevelStore deleted(ToLevelFileName(GameState::BuiltInLevels[1]));
     ASSERT_TRUE(RemovePath(deleted.GetFilePath(LevelStore::kBuiltIn)));
 
     StartRide();
