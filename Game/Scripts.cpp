@@ -7,79 +7,79 @@
 using GameScripts = Nuvak::ScriptList<
     class AdBannerController,
     class AdEventReceiver,
-    class AnimatedCharacter,
+    class AnimatedCharacter,           // a bird in the menu
     class BikeController,
-    class BikeSelectionControl,
-    class BoxSizingTool,
+    class BikeSelectionControl,        // a bike on the menu's turntable
+    class BoxSizingTool,               // the box around several selected things
     class BundledFileInstaller,
-    class ChainBuilder,
-    class CollisionClassifier,
-    class DrawingTool,
+    class ChainBuilder,                // the planks of a bridge
+    class CollisionClassifier,         // what throws the rider off
+    class DrawingTool,                 // the pencil for the ground
     class DropShadow,
-    class EditableObject,
+    class EditableObject,              // every thing on the track
     class EditedLevel,
     class EditorCamera,
-    class EffectTrigger,
-    class EffectZone,
+    class EffectTrigger,               // the fuse of a firework
+    class EffectZone,                  // the fire
     class ExplosionBillboardPart,
     class ExplosionController,
-    class ExplosionEmitterPartA,
-    class ExplosionEmitterPartB,
-    class ExplosionEmitterPartC,
+    class ExplosionEmitterPartA,       // smoke that drifts
+    class ExplosionEmitterPartB,       // the glow
+    class ExplosionEmitterPartC,       // the flash
     class ExplosionForcePart,
-    class ExplosionGravityEmitterPart,
+    class ExplosionGravityEmitterPart, // sparks
     class ExplosionLightPart,
     class ExplosionPart,
     class ExplosionParticleEmitter,
     class ExplosionScatterPart,
-    class ExplosionTripleEmitterPart,
-    class ExplosionTwinEmitterPart,
-    class ExplosiveObject,
+    class ExplosionTripleEmitterPart,  // the fireball
+    class ExplosionTwinEmitterPart,    // smoke that hangs
+    class ExplosiveObject,             // the dynamite
     class FacingCamera,
     class FinishTrigger,
     class FlickerEffect,
     class FollowCamera,
-    class GameHud,
-    class GameState,
+    class GameHud,                     // the editor
+    class GameState,                   // what the scripts know of each other
     class GroundBuilder,
-    class ImpactSoundPlayer,
-    class JointedPart,
-    class JointedPartSound,
+    class ImpactSoundPlayer,           // the engine's start and idling, the thud of a landing
+    class JointedPart,                 // the seesaw's plank
+    class JointedPartSound,            // the roller's drum
     class Landscape,
-    class LeanBody,
-    class LeanBodyVariant,
-    class LeanChild,
+    class LeanBody,                    // how each body of bike and rider leans
+    class LeanBodyVariant,             // the rider's chest
+    class LeanChild,                   // his lower legs
     class LevelBuilder,
     class LevelLoader,
-    class LevelPoseSetter,
-    class LevelRotationSetter,
+    class LevelPoseSetter,             // the tyre, on its wheel
+    class LevelRotationSetter,         // the swingarm and the dampers
     class LevelSelection,
-    class LevelSession,
+    class LevelSession,                // the ride
     class LevelSpecificBody,
-    class LimbLimitAdjuster,
-    class LinearLimitJointForce,
-    class LinearLimitJointSound,
-    class LinkButtons,
-    class LocalOffsetFollower,
+    class LimbLimitAdjuster,           // the rider's head, which looks back
+    class LinearLimitJointForce,       // the spring's pad
+    class LinearLimitJointSound,       // the crusher's weight
+    class LinkButtons,                 // the menu's page about the game
+    class LocalOffsetFollower,         // the legs of the fork
     class MainMenu,
     class MenuScenery,
     class MenuStage,
     class MobclixBannerController,
     class MusicManager,
-    class NamedPartHandler,
-    class NoiseGroundBuilder,
+    class NamedPartHandler,            // the knock of a thing that is hit
+    class NoiseGroundBuilder,          // the mountain
     class OnlineSelection,
-    class PartPoseAnimator,
-    class PartSetup,
-    class PauseMenu,
+    class PartPoseAnimator,            // his steady hands
+    class PartSetup,                   // his lower arms
+    class PauseMenu,                   // the bar along the top of every scene
     class PointerVisibility,
     class PreferencesLoader,
-    class ProceduralMeshBuilder,
-    class ProximityExploder,
-    class RandomGroundBuilder,
-    class RandomPitchOneShot,
-    class RandomPitchSound,
-    class RemoteContentDownloader,
+    class ProceduralMeshBuilder,       // the volcano
+    class ProximityExploder,           // the mine
+    class RandomGroundBuilder,         // the desert
+    class RandomPitchOneShot,          // boards that creak under a wheel
+    class RandomPitchSound,            // the rider's voice
+    class RemoteContentDownloader,     // the billboards
     class ReplayAudioController,
     class ReplayAudioSource,
     class ReplayEmitter,
@@ -94,22 +94,22 @@ using GameScripts = Nuvak::ScriptList<
     class RideReplay,
     class RiderRagdoll,
     class RollingSound,
-    class RotatingPart,
-    class RotationSmoother,
-    class ScaledJointAnchor,
+    class RotatingPart,                // the bulge of a flat tyre
+    class RotationSmoother,            // the menu's turntable
+    class ScaledJointAnchor,           // the flap
     class SharedTextureAssigner,
-    class StaticTextHolder,
-    class SurfaceAligner,
+    class StaticTextHolder,            // the editor's help
+    class SurfaceAligner,              // the front wheel
     class TestRide,
-    class TextureAssigner,
+    class TextureAssigner,             // the bike's paint
     class ThingPicker,
     class TimeScaleDisplay,
-    class TouchButtonObject,
+    class TouchButtonObject,           // the start and end markers in the editor
     class TyrePuncture,
     class WavingFlag,
     class WebRequestHelper,
-    class WheelEffects,
-    class YieldingPiece
+    class WheelEffects,                // the rear wheel
+    class YieldingPiece                // the crates of a stack
 >;
 // clang-format on
 

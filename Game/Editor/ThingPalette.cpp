@@ -49,8 +49,8 @@ void ThingPalette::Draw(const Rect& place, const EditedLevel& level) {
     const GUI::EnabledScope enabled(MayPlace(level));
     m_Scroll = GUI::BeginScrollArea(place, m_Scroll, {0, 0, kRowLength, kCellSize});
     Rect cell = {0, 0, kCellSize, kCellSize};
-    for (const Ref<Texture>& icon : level.Builder->IconTextures) {
-        GUI::HoldButton(cell, icon, Style("tab"));
+    for (const ThingAssets& thing : level.Builder->Things) {
+        GUI::HoldButton(cell, thing.Icon, Style("tab"));
         cell.x += kCellSize;
     }
     GUI::EndScrollArea();

@@ -29,8 +29,6 @@ namespace {
 constexpr float kHalfLength = 2200, kSpacing = 40;
 constexpr float kSteepest = 1.7321f; ///< 60 degrees
 constexpr std::array<std::string_view, GameState::kLandscapeCount> kLandscapes = {"Mountain", "Desert", "Volcano"};
-constexpr auto kAlwaysFixed = std::to_array<std::string_view>(
-    {"Ramp", "Kicker", "Stack", "Bridge", "Seesaw", "Flap", "Spring", "Crusher", "Roller"});
 constexpr const char* kAuthor = "Nuvak";
 
 class Ground {
@@ -112,7 +110,7 @@ void AddThings(const RecipeValue& thing, const Ground& ground, LevelStore& level
     const RecipeValue place = *thing.Find(kind->name);
     const std::optional<RecipeValue> farEnd = thing.Find("to");
     const bool isTilted = !place.IsList() && !farEnd && !thing.Find("turn");
-    const bool isFixed = thing.IsSet("fixed") || std::ranges::count(kAlwaysFixed, kind->name) > 0;
+    const bool isFixed = thing.IsSet("fixed") || kind->isAlwaysFixed;
 
     for (int i = 0; i < thing.GetCount("times", 1, GameState::kMostWeight, 1); ++i) {
         const Vector2f shift = ReadStep(thing) * static_cast<float>(i);

@@ -3,6 +3,13 @@
 #include "Game/Levels/GroundBuilder.h"
 #include "Runtime/Audio/AudioClip.h"
 
+/// What the content has for a kind of thing.
+struct ThingAssets {
+    Ref<GameObject> Prefab;
+    Ref<Texture> Icon;
+    SCRIPT_FIELDS(Prefab, Icon)
+};
+
 /// Builds the landscape of a theme around the outline in GameState::GroundPoints, with its start and its finish. It
 /// also holds what others need of a theme, and the things that the editor places. A theme is an index into its arrays.
 class LevelBuilder : public Script {
@@ -17,11 +24,9 @@ public:
     ScriptArray<Ref<AudioClip>> ThemeSounds; ///< of a knock on its ground
     ScriptArray<Ref<Material>> ThemeMaterials;
     ScriptArray<Ref<GameObject>> ScatterPrefabs;
-    // One for each kind of thing.
-    ScriptArray<Ref<Texture>> IconTextures;
-    ScriptArray<Ref<GameObject>> PlaceablePrefabs;
-    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, ThemeSounds, IconTextures,
-                  PlaceablePrefabs, ThemeMaterials, ScatterPrefabs)
+    ScriptArray<ThingAssets> Things; ///< in the order of kThingKinds
+    SCRIPT_FIELDS(StartPiecePrefab, EndPiecePrefab, GroundBuilders, Skyboxes, ThemeSounds, ThemeMaterials,
+                  ScatterPrefabs, Things)
 
     /// The one of the scene.
     static Ref<LevelBuilder> Get();

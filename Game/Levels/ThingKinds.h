@@ -6,29 +6,32 @@
 /// A kind of thing that can be placed in a level.
 struct ThingKind {
     std::string_view name;
-    std::string_view deed; ///< what it does, behind its name in the editor
-    int bodies = 1;        ///< that it brings to its place: see LevelStore::IsCrowded
-    int weight = 1;        ///< GameState::kMostWeight is the most for all things of a level
+    std::string_view deed;      ///< what it does, behind its name in the editor
+    bool isAlwaysFixed = false; ///< it can't be let go in the editor
+    int bodies = 1;             ///< that it brings to its place: see LevelStore::IsCrowded
+    int weight = 1;             ///< GameState::kMostWeight is the most for all things of a level
 };
 
-/// Level files store the index, so it never changes.
+inline constexpr bool kAlwaysFixed = true;
+
+/// Level files store the index, so it never changes. LevelBuilder::Things has the same order.
 inline constexpr auto kThingKinds = std::to_array<ThingKind>({
     {"Crate", "can be pushed over, or climbed"},
     {"Plank", "leads up or across"},
     {"Beam", "leads across wider gaps"},
-    {"Ramp", "leads up, and never moves"},
-    {"Kicker", "throws you high into the air"},
+    {"Ramp", "leads up, and never moves", kAlwaysFixed},
+    {"Kicker", "throws you high into the air", kAlwaysFixed},
     {"Block", "is too heavy to be pushed far"},
     {"Ball", "rolls ahead of you"},
     {"Log", "rolls away under your wheels"},
     {"Tyre", "bounces"},
-    {"Stack", "flies apart, and hurts nobody", 6},
-    {"Bridge", "hangs between two ends that you pull"},
-    {"Seesaw", "tips on its hinge"},
-    {"Flap", "swings when it is hit"},
-    {"Spring", "throws up what lands on it"},
-    {"Crusher", "comes down, waits and rises"},
-    {"Roller", "spins, and throws off what it grinds"},
+    {"Stack", "flies apart, and hurts nobody", kAlwaysFixed, 6},
+    {"Bridge", "hangs between two ends that you pull", kAlwaysFixed},
+    {"Seesaw", "tips on its hinge", kAlwaysFixed},
+    {"Flap", "swings when it is hit", kAlwaysFixed},
+    {"Spring", "throws up what lands on it", kAlwaysFixed},
+    {"Crusher", "comes down, waits and rises", kAlwaysFixed},
+    {"Roller", "spins, and throws off what it grinds", kAlwaysFixed},
     {"Spikes", "puncture a tyre"},
     {"Fire", "makes the rider jump off"},
     {"Mine", "goes off at any touch"},

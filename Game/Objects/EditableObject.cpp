@@ -36,7 +36,6 @@ void EditableObject::Awake() {
     m_BodyLocalPosition = Body->GetLocalPosition();
     m_BodyLocalRotation = Body->GetLocalRotation();
     LevelBuilder::Get()->ApplyCurrentMaterial(GetGameObject());
-    if (StartsFixed) SetVariant();
     if (HostObject) Selected = FollowsPointer = m_ChainUncommitted = false;
 }
 
@@ -152,6 +151,11 @@ void EditableObject::SetVariant() {
     Dynamic = !Dynamic;
     for (const Ref<Renderer>& renderer : GetComponentsInChildren<Renderer>(PartsHolder)) renderer->SetEnabled(!Dynamic);
     StraightenProps();
+}
+
+void EditableObject::FixForGood() {
+    StartsFixed = true;
+    SetVariant();
 }
 
 void EditableObject::StraightenProps() const {

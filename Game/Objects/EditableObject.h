@@ -22,7 +22,6 @@ public:
     static constexpr float LinkLength = 52.5f;
 
     Ref<Transform> Marker, PartsHolder, Body;
-    bool StartsFixed = false; ///< and stays so
     bool Rotatable = true;
     bool KeepsBodyApart = false; ///< its body may vanish, so it is never merged with those of other fixed things
     int CounterWeight = 1;       ///< its kind's; counts in GameState::PlacedWeight for as long as it lives
@@ -34,10 +33,11 @@ public:
     Ref<GameObject> HostObject;            ///< of the far end: the near one
     ScriptArray<Ref<Transform>> ProbeEnds; ///< a low and a high one, whose right axes point along the chain
 
-    SCRIPT_FIELDS(Marker, PartsHolder, Body, StartsFixed, Rotatable, KeepsBodyApart, CounterWeight, Stretchable,
-                  MinLength, MaxLength, Chain, Anchor, HostObject, ProbeEnds)
+    SCRIPT_FIELDS(Marker, PartsHolder, Body, Rotatable, KeepsBodyApart, CounterWeight, Stretchable, MinLength,
+                  MaxLength, Chain, Anchor, HostObject, ProbeEnds)
 
     bool Dynamic = true;        ///< it is loose
+    bool StartsFixed = false;   ///< and stays so, as its whole kind
     bool FollowsPointer = true; ///< it is new, and the button that made it is still down
     bool Selected = true;       ///< for as long as it is in GameState::Selection
     Vector3 EditPosition;       ///< as last committed
@@ -65,6 +65,8 @@ public:
     void SetScale();
     /// From loose to fixed, and back.
     void SetVariant();
+    /// Right after it was made.
+    void FixForGood();
     /// Destroys a selected thing.
     void Remove();
 

@@ -13,11 +13,15 @@
 namespace {
 
 Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const Quaternion& rotation) {
+    const ThingKind& kind = kThingKinds.at(static_cast<size_t>(name.kind));
     const Ref<GameObject> object =
-        Script::Instantiate(LevelBuilder::Get()->PlaceablePrefabs[name.kind], position, rotation);
+        Script::Instantiate(LevelBuilder::Get()->Things[name.kind].Prefab, position, rotation);
     object->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
+    if (kind.isAlwaysFixed)
+        for (const Ref<EditableObject>& end : Script::GetComponentsInChildren<EditableObject>(object))
+            end->FixForGood();
     const Ref<EditableObject> thing = Script::GetComponent<EditableObject>(object);
-    thing->CounterWeight = kThingKinds.at(static_cast<size_t>(name.kind)).weight;
+    thing->CounterWeight = kind.weight;
     return thing;
 }
 

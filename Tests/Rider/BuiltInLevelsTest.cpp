@@ -5,14 +5,22 @@
 #include "Game/Levels/ThingName.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Rider/ProvingGround.h"
+#include "Tests/SourceFolder.h"
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 using testing::IsEmpty;
 
-TEST(BuiltInLevels, AreTwentyWithPicturesAndUseEveryKindOfThing) {
+static size_t CountLevelFiles() {
+    const std::filesystem::directory_iterator files(GetSourceFolder() + "/Content/Tracks");
+    return std::ranges::count_if(files, [](const auto& file) { return file.path().extension() == ".level"; });
+}
+
+TEST(BuiltInLevels, AreAllThereWithPicturesAndUseEveryKindOfThing) {
     const ProvingGround ground;
-    EXPECT_EQ(ground.GetLevels().size(), 20u);
+    EXPECT_EQ(ground.GetLevels().size(), CountLevelFiles()) << "Content/Levels/Loader.yaml lists them";
     std::set<int> kinds;
     for (const std::string& name : ground.GetLevels()) {
         LevelStore level(ToLevelFileName(name));
@@ -20,7 +28,7 @@ TEST(BuiltInLevels, AreTwentyWithPicturesAndUseEveryKindOfThing) {
         EXPECT_THAT(level.Data, testing::Not(IsEmpty())) << name << " lacks its picture: run 'rider pictures'";
         for (const LevelObjectRecord& record : level.Records) kinds.insert(ThingName::Parse(record.Name)->kind);
     }
-    EXPECT_EQ(kinds.size(), kThingKinds.size());
+    EXPECT_EQ(kinds.size(), kThingKinds.size()) << "A kind of thing stands in no level";
 }
 
 TEST(BuiltInLevels, TheLastIsWonByItsPlanAndNotByTheThrottle) {

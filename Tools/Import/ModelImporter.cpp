@@ -14,7 +14,7 @@
 //   box: SIZE             around the origin.  bevel: cut off each edge.  taper: scales the top, a number or [x, z]
 //   ball: SIZE            by its radius.  detail: 0, 1, 2 or 3 for 20, 80 (the default), 320 or 1280 triangles
 //   hull: [POINT, ...]    the convex solid around 4 to 64 points: tanks, noses, wedges.  both: z adds their mirror
-//   images lathe: [[r, h], ...]  an outline turned about the y axis.  axis: x or z for another.  sides: 8 by default.
+//   lathe: [[r, h], ...]  an outline turned about the y axis.  axis: x or z for another.  sides: 8 by default.
 //                         [r, h, COLOUR] colours the outline from that point on
 //   extrude: [[x, y], ...]  an outline, concave or not, made depth: thick around z = 0.  bevel: cut off both faces'
 //                         edges.  rim: the colour of what lies between the bevels

@@ -63,7 +63,8 @@ LevelStore MakeFullestLevel() {
     LevelStore level("Fullest");
     for (float x = -kEnd; x <= kEnd; x += 40) level.Points.Push({x, 0, 0});
     for (int serial = 0; serial < GameState::kMostWeight; ++serial) {
-        const size_t kind = static_cast<size_t>(serial + serial / 20) % kThingKinds.size(); // in both layers
+        const auto turn = static_cast<size_t>(serial), kinds = kThingKinds.size();
+        const size_t kind = (turn + turn / kinds) % kinds; // in both layers
         ThingName name = {.kind = static_cast<int>(kind), .serial = serial};
         Vector3 place = {kFirstX + kApart * static_cast<float>(serial / 2), serial % 2 ? kLayerHeight : 0, 0};
         if (kThingKinds[kind].name == "Bridge") {

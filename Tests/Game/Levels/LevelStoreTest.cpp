@@ -2,6 +2,7 @@
 
 #include "Game/GameState.h"
 #include "Game/Levels/LevelFileList.h"
+#include "Game/Levels/ThingKinds.h"
 #include "Game/Levels/ThingName.h"
 #include "Runtime/Utilities/File.h"
 #include "Tests/PlayerFixture.h"
@@ -65,7 +66,9 @@ TEST(LevelStore, WhatTheEditorCouldNotHaveMadeIsRefusedWithNameAndReason) {
         {"no proper size", [](LevelStore& level) { level.Records[0].Scale = 0; }},
         {"outside the world", [](LevelStore& level) { level.Records[1].Name = "Bridge-10-2#1e9#0#0#T"; }},
         {"another name", [](LevelStore& level) { level.LevelName = "../../x"; }},
-        {"doesn't know", [](LevelStore& level) { level.Records[0].Name = "Cow-20-1"; }, LevelReading::UnknownThings},
+        {"doesn't know",
+         [](LevelStore& level) { level.Records[0].Name = "Cow-" + std::to_string(kThingKinds.size()) + "-1"; },
+         LevelReading::UnknownThings},
         {"doesn't know", [](LevelStore& level) { level.Records[0].Name = "Crate--1-1"; }, LevelReading::UnknownThings},
     };
     for (const auto& [reason, damage, result] : cases) {
