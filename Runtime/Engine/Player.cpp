@@ -21,7 +21,6 @@
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Input/TouchInput.h"
 #include "Runtime/Loading/BuiltinResources.h"
-#include "Runtime/Loading/LoadedLevel.h"
 #include "Runtime/Loading/PreloadData.h"
 #include "Runtime/Network/MasterServerInterface.h"
 #include "Runtime/Network/NetworkManager.h"
@@ -33,6 +32,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -79,7 +79,7 @@ void Player::LoadSettings(const std::string& dataPath) {
 
 void Player::OpenFirstWindow() {
     const auto& settings = *GetManager<PlayerSettings>();
-    ScreenManager& screen = GetScreenManager() = {};
+    ScreenManager& screen = GetScreenManager();
     screen.RequestOrientation(settings.GetDefaultOrientation());
     screen.SetLeastSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
     screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
@@ -137,13 +137,7 @@ Player::~Player() {
     Shader::CleanupDefault();
     PlayerPrefs::Flush(); // with what scripts noted in their last messages
     ResetScriptStatics();
-    GetLoadedLevelState() = {};
-    SetTargetFrameRate(-1);
-    ForgetPlayerPause();
-    GetBuiltinResourceTable() = {};
-    GetTouchInput() = {};
-    GetInputEventQueue() = {};
-    GetOnScreenKeyboard() = {};
+    PerPlayerState::ResetAll();
 }
 
 bool Player::RunFrame() {

@@ -26,6 +26,7 @@
 #include "Runtime/Scripting/SendMessageQueue.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/FrameArena.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 #include <algorithm>
 
@@ -35,12 +36,19 @@ namespace {
 
 constexpr int kHighestFrameRate = 30;
 
-int s_TargetFrameRate = -1;
+struct TargetFrameRate {
+    int framesPerSecond = -1;
+};
+
+TargetFrameRate& GetTarget() {
+    static PerPlayer<TargetFrameRate> target;
+    return *target;
+}
 
 int GetEffectiveTargetFrameRate() {
     const bool followsDisplay = GetManager<QualitySettings>()->GetCurrent().vSyncCount > 0;
-    return followsDisplay || s_TargetFrameRate <= 0 ? kHighestFrameRate
-                                                    : std::min(s_TargetFrameRate, kHighestFrameRate);
+    const int wanted = GetTargetFrameRate();
+    return followsDisplay || wanted <= 0 ? kHighestFrameRate : std::min(wanted, kHighestFrameRate);
 }
 
 using enum FrameProfile::Work;
@@ -57,8 +65,8 @@ void Draw() {
 
 } // namespace
 
-void SetTargetFrameRate(int framesPerSecond) { s_TargetFrameRate = framesPerSecond; }
-int GetTargetFrameRate() { return s_TargetFrameRate; }
+void SetTargetFrameRate(int framesPerSecond) { GetTarget().framesPerSecond = framesPerSecond; }
+int GetTargetFrameRate() { return GetTarget().framesPerSecond; }
 
 void PresentFrame(Window& window) {
     if (IsScreenshotRequested()) CapturePendingScreenshot();

@@ -5,17 +5,22 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/Settings/BuildSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 namespace Nuvak {
 
-static PlayerPauseState s_State = kPlayerRunning;
+static PlayerPauseState& GetState() {
+    static PerPlayer<PlayerPauseState> state;
+    return *state;
+}
 
-PlayerPauseState GetPlayerPauseState() { return s_State; }
+PlayerPauseState GetPlayerPauseState() { return GetState(); }
 
 void PausePlayer(PlayerPauseState state) {
-    if (state == s_State || (s_State == kPlayerPaused && state == kPlayerPausedQuietly)) return;
+    PlayerPauseState& current = GetState();
+    if (state == current || (current == kPlayerPaused && state == kPlayerPausedQuietly)) return;
     if (!GetManager<BuildSettings>()) return;
-    s_State = state;
+    current = state;
     GetTimeManager().MarkResumed();
     GetAudioManager().SetPause(state != kPlayerRunning);
     if (state != kPlayerPausedQuietly) BroadcastToActiveGameObjects("OnApplicationPause", state == kPlayerPaused);
@@ -25,7 +30,5 @@ void ShellSetPaused(bool isPaused) {
     PausePlayer(isPaused ? kPlayerPaused : kPlayerRunning);
     PlayerPrefs::Flush();
 }
-
-void ForgetPlayerPause() { s_State = kPlayerRunning; }
 
 } // namespace Nuvak

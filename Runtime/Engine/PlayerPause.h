@@ -14,7 +14,5 @@ PlayerPauseState GetPlayerPauseState();
 void PausePlayer(PlayerPauseState state);
 /// The user turns to something else, or comes back. Saves the preferences too, since the game may never go on.
 void ShellSetPaused(bool isPaused);
-/// For a player that ends. Nobody is told.
-void ForgetPlayerPause();
 
 } // namespace Nuvak

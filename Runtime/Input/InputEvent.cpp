@@ -1,6 +1,7 @@
 #include "Runtime/Input/InputEvent.h"
 
 #include "Runtime/Settings/TimeManager.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 namespace Nuvak {
 
@@ -22,8 +23,8 @@ bool InputEventQueue::Pop(InputEvent& event) {
 }
 
 InputEventQueue& GetInputEventQueue() {
-    static InputEventQueue queue;
-    return queue;
+    static PerPlayer<InputEventQueue> queue;
+    return *queue;
 }
 
 } // namespace Nuvak

@@ -1,10 +1,12 @@
 #include "Runtime/Input/OnScreenKeyboard.h"
 
+#include "Runtime/Utilities/PerPlayer.h"
+
 namespace Nuvak {
 
 OnScreenKeyboard& GetOnScreenKeyboard() {
-    static OnScreenKeyboard keyboard;
-    return keyboard;
+    static PerPlayer<OnScreenKeyboard> keyboard;
+    return *keyboard;
 }
 
 } // namespace Nuvak

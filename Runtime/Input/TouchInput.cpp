@@ -1,5 +1,7 @@
 #include "Runtime/Input/TouchInput.h"
 
+#include "Runtime/Utilities/PerPlayer.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -75,8 +77,8 @@ bool TouchInput::IsHeld(int64_t platformTouch) const {
 }
 
 TouchInput& GetTouchInput() {
-    static TouchInput input;
-    return input;
+    static PerPlayer<TouchInput> input;
+    return *input;
 }
 
 } // namespace Nuvak

@@ -2,6 +2,7 @@
 
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 #include <algorithm>
 
@@ -141,8 +142,8 @@ Object* BuiltinResourceTable::GetResource(int classID, std::string_view name) co
 }
 
 BuiltinResourceTable& GetBuiltinResourceTable() {
-    static BuiltinResourceTable table;
-    return table;
+    static PerPlayer<BuiltinResourceTable> table;
+    return *table;
 }
 
 } // namespace Nuvak

@@ -1,12 +1,13 @@
 #include "Runtime/Loading/LoadedLevel.h"
 
 #include "Runtime/BaseClasses/Object.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 namespace Nuvak {
 
 LoadedLevelState& GetLoadedLevelState() {
-    static LoadedLevelState state;
-    return state;
+    static PerPlayer<LoadedLevelState> state;
+    return *state;
 }
 
 void KeepAcrossLevelLoads(const Object& object) {

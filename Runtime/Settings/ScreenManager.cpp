@@ -1,6 +1,7 @@
 #include "Runtime/Settings/ScreenManager.h"
 
 #include "Platform/PlayerPrefs.h"
+#include "Runtime/Utilities/PerPlayer.h"
 
 #include <algorithm>
 
@@ -42,8 +43,8 @@ void ScreenManager::RestoreSize(int width, int height) {
 }
 
 ScreenManager& GetScreenManager() {
-    static ScreenManager screen;
-    return screen;
+    static PerPlayer<ScreenManager> screen;
+    return *screen;
 }
 
 } // namespace Nuvak
