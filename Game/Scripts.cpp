@@ -1,4 +1,5 @@
 #include "Game/GameTexts.h"
+#include "Game/Levels/ThingKinds.h"
 #include "NuvakEngine/Game.h"
 #include "Runtime/Scripting/ScriptClass.h"
 
@@ -115,4 +116,9 @@ using GameScripts = Nuvak::ScriptList<
 
 void RegisterGameScripts() { GameScripts::Register(); }
 
-std::vector<Nuvak::ContentName> GetContentNames() { return GameTexts::ListContentNames<GameTexts::kLastLine>(); }
+std::vector<Nuvak::ContentName> GetContentNames() {
+    std::vector<Nuvak::ContentName> names = GameTexts::ListContentNames<GameTexts::kLastLine>();
+    // A kind of thing that is missing here lacks its row in Content/Prefabs/World.yaml.
+    for (const ThingKind& kind : kThingKinds) names.push_back({Nuvak::ContentName::kObject, kind.name});
+    return names;
+}

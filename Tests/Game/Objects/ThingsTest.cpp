@@ -1,5 +1,6 @@
 #include "Game/Bike/BikeController.h"
 #include "Game/Bike/FollowCamera.h"
+#include "Game/Levels/LevelBuilder.h"
 #include "Game/Objects/ChainBuilder.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Tests/Game/Objects/ThingsFixture.h"
@@ -302,6 +303,16 @@ TEST_F(ThingsTest, AStrangersBridgesStayWithinTheirLengths) {
         EXPECT_THAT(thing->Chain->GetLinks().size(), testing::AllOf(testing::Ge(3), testing::Le(13)));
         for (const Ref<Rigidbody>& link : thing->Chain->GetLinks())
             EXPECT_LT(Distance(link->GetPosition(), thing->GetTransform().GetPosition()), thing->MaxLength);
+    }
+}
+
+TEST_F(ThingsTest, EveryKindHasItsPrefabAndItsIcon) {
+    LoadLevel({});
+    const ScriptArray<ThingAssets>& things = LevelBuilder::Get()->Things;
+    ASSERT_EQ(things.size(), kThingKinds.size());
+    for (size_t i = 0; i < things.size(); ++i) {
+        EXPECT_EQ(things[i].Prefab->GetName(), kThingKinds[i].name);
+        EXPECT_EQ(things[i].Icon->GetName(), kThingKinds[i].name);
     }
 }
 
