@@ -58,6 +58,14 @@ std::filesystem::path UserDataFolder() {
     return UserFolder("XDG_DATA_HOME", ".local/share");
 }
 
+/// One that has been used is worth reading, even if nothing can be written to it any more.
+bool IsUsable(const std::string& documents) {
+    if (!MakeDirectoryTree(documents)) return false;
+    std::error_code error;
+    const bool isEmpty = std::filesystem::is_empty(documents, error);
+    return access(documents.c_str(), W_OK) == 0 || !(isEmpty || error);
+}
+
 std::string MakeTemporaryFolder() {
     std::string path = std::filesystem::absolute(std::filesystem::temp_directory_path() / "nuvak-home-XXXXXX");
     if (!mkdtemp(path.data())) throw std::system_error(errno, std::generic_category(), "Can't make " + path);
@@ -105,9 +113,9 @@ OtherHome::~OtherHome() {
 
 std::unique_ptr<OtherHome> OtherHome::ReplaceMissing() {
     const std::string missing = UserDataFolder();
-    if (MakeDirectoryTree(JoinPath(missing, kDocuments))) return nullptr;
+    if (IsUsable(JoinPath(missing, kDocuments))) return nullptr;
     const std::string path = MakeTemporaryFolder();
-    ReportMessage("Can't make the folder " + missing + ". What you do in the game is kept in " + path);
+    ReportMessage("Can't write to the folder " + missing + ". What you do in the game is kept in " + path);
     auto home = std::make_unique<OtherHome>(path);
     GetMissingHomePath() = missing;
     return home;

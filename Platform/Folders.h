@@ -36,9 +36,8 @@ public:
     OtherHome(const OtherHome&) = delete;
     OtherHome& operator=(const OtherHome&) = delete;
 
-    /// A temporary folder for a user who has none and for whom none can be made, with a line in the log; otherwise
-    /// null. It stays, so that nothing made in it is lost at once. Throws std::runtime_error when it can't be made
-    /// either.
+    /// A temporary folder for a user who has none that could be used, with a line in the log; otherwise null. It stays,
+    /// so that nothing made in it is lost at once. Throws std::runtime_error when it can't be made either.
     static std::unique_ptr<OtherHome> ReplaceMissing();
     /// The missing one, while another stands in for it; otherwise empty.
     static const std::string& GetMissing();

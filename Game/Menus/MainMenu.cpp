@@ -42,7 +42,10 @@ std::string_view DescribeTrouble(State state, std::optional<LevelReading> downlo
     if (download == LevelReading::UnknownThings) state = State::UnknownThings;
     if (download == LevelReading::Crowded) state = State::Crowded;
     switch (state) {
-    case State::NoLevels: return "No levels here.\nDraw one in\nthe editor!";
+    case State::NoLevels: // the game copies its own there
+        return GameState::ChosenLevelKind == LevelStore::kBuiltIn
+                   ? "The game's levels\ncan't be stored.\nIs the disk full?"
+                   : "No levels here.\nDraw one in\nthe editor!";
     case State::Missing: return "This level isn't\nin its folder.";
     case State::Unreadable: return "This level\ncan't be read.";
     case State::UnknownThings: return "This level needs\nanother version\nof the game.";
@@ -57,7 +60,7 @@ void DrawHomeNotice() {
     if (OtherHome::GetMissing().empty()) return;
     const Rect place = Place(-44, -204, 500, 56);
     GUI::Box(place);
-    GUI::Label(place, "Your own folder can't be made. Your levels are in\n" + GetDocumentsPath(),
+    GUI::Label(place, "Your own folder can't be used. Your levels are in\n" + GetDocumentsPath(),
                Style("smallCentered"));
 }
 
