@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int kLargestPictureSide = 1024; ///< the editor's are smaller, and the menu waits for it
+
 const ScriptArray<std::string>& GetOpenList() { return GameState::GetLevelNames(GameState::ChosenLevelKind); }
 
 /// A server orders its levels by a letter in front, which shows as a number: "C-Big Jump" is "3-Big Jump".
@@ -85,7 +87,7 @@ LevelSelection::State LevelSelection::ReadChosenLevel() {
     const std::string file = level.GetFilePath(GameState::ChosenLevelKind);
     if (std::exchange(m_LastFile, file) != file) GameState::ChosenLandscape = m_Landscape;
     const std::span picture(reinterpret_cast<const uint8_t*>(level.Data.data()), level.Data.size());
-    m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture);
+    m_HasPreview = !picture.empty() && m_Preview->LoadImage(picture, kLargestPictureSide);
     return State::Ready;
 }
 

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kPictureMaterial = 1;
+constexpr int kLargestSide = 2048; ///< the frame waits for it
 
 template <class T> const T& PickOne(const std::vector<T>& choices) {
     return choices[static_cast<size_t>(Random::Range(0, static_cast<int>(choices.size())))];
@@ -86,7 +87,7 @@ Coroutine RemoteContentDownloader::ShowStoredPicture(std::string fileName) {
 
 bool RemoteContentDownloader::Show(std::string_view bytes) {
     const Ref<Texture2D> texture = Texture2D::Create(1, 1);
-    if (!texture->LoadImage({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()})) {
+    if (!texture->LoadImage({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kLargestSide)) {
         Destroy(texture);
         return false;
     }

@@ -306,11 +306,10 @@ bool Texture2D::Resize(int width, int height, TextureFormat format, bool mipMap)
     return false;
 }
 
-bool Texture2D::LoadImage(std::span<const uint8_t> file) {
-    constexpr int kLargestSide = 4096; // a file of a few kilobytes, from anybody, can unpack to gigabytes
+bool Texture2D::LoadImage(std::span<const uint8_t> file, int largestSide) {
     Picture decoded;
     const auto allocate = [&](int width, int height, TextureFormat format) {
-        if (std::max(width, height) > kLargestSide) return ImageView();
+        if (std::max(width, height) > largestSide) return ImageView();
         decoded = {width, height, format, m_Picture.mipMap, 1, {}};
         decoded.pixels.resize(decoded.GetImageSize());
         return ImageView(width, height, format, decoded.pixels.data());

@@ -64,8 +64,9 @@ public:
     void Apply(bool updateMipmaps = true, bool makeNoLongerReadable = false);
     bool Resize(int width, int height) { return Resize(width, height, m_Picture.format, m_Picture.mipMap); }
     bool Resize(int width, int height, TextureFormat format, bool mipMap);
-    /// Takes over a PNG or JPEG file. For a damaged one, a texture without a picture gets a question mark.
-    bool LoadImage(std::span<const uint8_t> file);
+    /// Takes over a PNG or JPEG file. For a damaged or larger one, a texture without a picture gets a question mark.
+    /// From anybody, a file of a few kilobytes can unpack to gigabytes, and the largest side takes a second.
+    bool LoadImage(std::span<const uint8_t> file, int largestSide = 4096);
 
     /// Becomes an atlas of the textures, which shrink if a side of `maxSide` can't hold them. Each gets its place in
     /// texture coordinates, an empty one for null. It stays compressed when they all are DXT1 or DXT5 and keep their

@@ -344,6 +344,8 @@ TEST_F(Texture2DTest, ImageFilesReplaceThePictureWhenTheyAreSound) {
     EXPECT_EQ(ReadPixel(0, 0), 0xFFFFFFFFu);
     EXPECT_EQ(reported.messages.size(), 2);
 
+    EXPECT_TRUE(texture->LoadImage(file, 20));
+    EXPECT_FALSE(texture->LoadImage(file, 19));
     ASSERT_TRUE(ConvertImageToPNGBuffer(Image(4097, 1, RGB24), file));
     EXPECT_FALSE(texture->LoadImage(file));
     EXPECT_EQ(reported.messages.back(), "The image can't be read: it is too large");
