@@ -74,6 +74,7 @@ struct TestServer::Inside {
 
     std::mutex mutex;
     std::map<std::string, Handler> handlers;
+    std::function<Answer(Answer)> change = [](Answer answer) { return answer; };
     std::vector<Request> requests;
     std::condition_variable released;
     bool isReleased = false;
@@ -83,7 +84,7 @@ struct TestServer::Inside {
         requests.push_back(request);
         auto handler = handlers.find(request.path);
         if (handler == handlers.end()) handler = handlers.find(request.path.substr(0, request.path.rfind('/') + 1));
-        return handler == handlers.end() ? Answer{.status = 404, .body = "Not here"} : handler->second(request);
+        return change(handler == handlers.end() ? Answer{.status = 404, .body = "Not here"} : handler->second(request));
     }
 };
 
@@ -120,6 +121,11 @@ void TestServer::Handle(const std::string& path, Handler handler) {
 
 void TestServer::Serve(const std::string& path, Answer answer) {
     Handle(path, [answer = std::move(answer)](const Request&) { return answer; });
+}
+
+void TestServer::Change(std::function<Answer(Answer)> change) {
+    const std::scoped_lock lock(m_Inside->mutex);
+    m_Inside->change = std::move(change);
 }
 
 std::vector<TestServer::Request> TestServer::GetRequests() const {

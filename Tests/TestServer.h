@@ -43,6 +43,8 @@ public:
     /// A path that ends in '/' stands for all below it. Handlers run one at a time; other paths get the status 404.
     void Handle(const std::string& path, Handler handler);
     void Serve(const std::string& path, Answer answer);
+    /// Every answer goes through this one last, in turn with the handlers.
+    void Change(std::function<Answer(Answer)> change);
     /// So far.
     std::vector<Request> GetRequests() const;
     int CountRequests(std::string_view path) const;
