@@ -9,8 +9,6 @@
 #include <filesystem>
 #include <string>
 
-using namespace Nuvak;
-
 double Median(std::vector<double> values) {
     std::ranges::nth_element(values, values.begin() + values.size() / 2);
     return values[values.size() / 2];

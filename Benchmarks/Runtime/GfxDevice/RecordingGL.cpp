@@ -10,8 +10,6 @@
 #include <memory_resource>
 #include <vector>
 
-using namespace Nuvak;
-
 namespace {
 
 class Recorder final : public GLRecorder {
