@@ -1,5 +1,6 @@
-// Pictures: PNG, JPEG, and SVG at the size that its root element gives. A texture has mip maps, and alpha only when it
-// needs it, unless the text beside the file says otherwise: `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
+// Pictures: PNG, JPEG, and SVG at the size that its root element gives. A texture has mip maps unless it stands in a
+// folder of skins, and alpha only when it needs it. The text beside the file may say otherwise:
+// `Texture2D: {m_MipMap: false, m_TextureFormat: Alpha8}`.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Images/JPEGDecoder.h"
@@ -24,6 +25,13 @@ std::span<ColorRGBA32> GetPixels(const Image& image) {
     return {reinterpret_cast<ColorRGBA32*>(image.pixels), static_cast<size_t>(image.width * image.height)};
 }
 
+/// The GUI shows pictures in their own size. With mip maps they would blur where the quality leaves out the largest.
+bool HasMipMap(const ImportedFile& file) {
+    const std::string text = GetAssetField(file.text, "Texture2D", "m_MipMap");
+    const bool isOfSkin = file.path.find("Skins/") != file.path.npos || file.path.find("Skin/") != file.path.npos;
+    return text.empty() ? !isOfSkin : text != "false";
+}
+
 Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
     const bool isOpaque = std::ranges::all_of(GetPixels(image), [](ColorRGBA32 pixel) { return pixel.a == 255; });
     TextureFormat format = isOpaque ? TextureFormat::RGB24 : TextureFormat::RGBA32;
@@ -36,8 +44,7 @@ Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
         throw ImportError("Expected an m_TextureFormat of Alpha8, ARGB4444, RGB24, RGBA32, ARGB32 or RGB565.");
 
     auto* const texture = CreateObject<Texture2D>();
-    texture->InitTexture(image.width, image.height, format,
-                         GetAssetField(file.text, "Texture2D", "m_MipMap") != "false");
+    texture->InitTexture(image.width, image.height, format, HasMipMap(file));
     texture->GetImageReference().BlitFrom(image);
     texture->RebuildMipMap();
     texture->SetReadable(false);
