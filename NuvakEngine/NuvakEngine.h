@@ -1,5 +1,5 @@
 // What the header of a script includes: the base class, the value types, and the engine's services by the names that
-// scripts know. Physics.h and Rendering.h bring their components along; other components have their own headers.
+// scripts know. GUI.h, Physics.h and Rendering.h have more; other components have their own headers.
 //
 // The source file of a script also includes "Runtime/Scripting/ImplementScript.h".
 #pragma once
