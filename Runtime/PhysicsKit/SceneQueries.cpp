@@ -54,11 +54,12 @@ private:
     }
 };
 
-/// Where a ray from outside enters a box. Bullet's own search is rough: it misses some of a wide floor.
-void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& from, const btVector3& to,
+/// Where a ball from outside comes to a box, or a ray, which has no radius. Bullet's own search is rough: it misses
+/// some of a wide floor. At its edges the box seems larger by less than the radius.
+void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& from, const btVector3& to, float radius,
               NearestHit& hit) {
     const btVector3 start = pose.invXform(from), way = (to - from) * pose.getBasis();
-    const btVector3 half = box.getHalfExtentsWithMargin();
+    const btVector3 half = box.getHalfExtentsWithMargin() + btVector3(radius, radius, radius);
     float enter = 0, leave = 1;
     int face = -1;
     for (int i = 0; i < 3; ++i) {
@@ -76,6 +77,7 @@ void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& f
     if (face < 0 || enter > leave) return;
     hit.fraction = enter;
     hit.normal = pose.getBasis().getColumn(face) * (way[face] > 0 ? -1.0f : 1.0f);
+    hit.point = from + (to - from) * enter - hit.normal * radius;
 }
 
 /// A height field is asked for all cells in the box around a way, so a long way over it is tested bit by bit.
@@ -162,11 +164,11 @@ private:
         const btTransform from(btMatrix3x3::getIdentity(), m_From + m_Direction * start);
         const btTransform to(btMatrix3x3::getIdentity(), m_From + m_Direction * end);
         NearestHit nearest;
-        if (m_Ball.getRadius() > 0)
-            btCollisionWorld::objectQuerySingleInternal(&m_Ball, from, to, &wrapper, nearest, 0);
-        else if (shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
+        if (shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
             EnterBox(static_cast<const btBoxShape&>(*shape.shape), wrapper.getWorldTransform(), from.getOrigin(),
-                     to.getOrigin(), nearest);
+                     to.getOrigin(), m_Ball.getRadius(), nearest);
+        else if (m_Ball.getRadius() > 0)
+            btCollisionWorld::objectQuerySingleInternal(&m_Ball, from, to, &wrapper, nearest, 0);
         else
             btCollisionWorld::rayTestSingleInternal(from, to, &wrapper, nearest);
         if (nearest.fraction >= 1) return false;

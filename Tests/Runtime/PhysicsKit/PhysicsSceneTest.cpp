@@ -192,7 +192,7 @@ TEST_F(PhysicsSceneTest, OverlappingBodiesAreNotShotApart) {
 
 TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
     scene.settings.gravity = {};
-    AddStatic(BoxGeometry{{0.5f, 50, 50}}, {100, 0, 0});
+    AddStatic(BoxGeometry{{0.2f, 500, 10000}}, {100, 0, 0});
     const ActorId bullet = AddBody(SphereGeometry{2}, {}, {.isContinuous = true});
     scene.SetVelocity(bullet, {2000, 0, 0});
     Run(1);
@@ -203,9 +203,10 @@ TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> angle(-kPi, kPi);
     for (int i = 0; i < 40; ++i) {
-        const ActorId capsule = AddBody(CapsuleGeometry{2, 10}, {}, {.isContinuous = true});
+        const Vector3f start = {0, 0, 200.0f * i};
+        const ActorId capsule = AddBody(CapsuleGeometry{2, 10}, start, {.isContinuous = true});
         const Vector3f axis = Normalize(Vector3f{angle(random), angle(random), angle(random)});
-        scene.SetPose(capsule, {{}, AxisAngleToQuaternion(axis, angle(random))});
+        scene.SetPose(capsule, {start, AxisAngleToQuaternion(axis, angle(random))});
         scene.SetVelocity(capsule, {1000, 0, 0});
         Run(0.5f);
         EXPECT_LT(scene.GetPose(capsule).position.x, 100) << i;
