@@ -5,6 +5,7 @@
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Path.h"
 #include "Tests/Damage.h"
 #include "Tests/SourceFolder.h"
 #include "Tests/TemporaryFolder.h"
@@ -73,6 +74,7 @@ protected:
     template <class T = Object>
     T* Import(const std::string& name, const std::string& bytes, std::string_view text = "") {
         DeleteObjects();
+        MakeDirectoryTree(GetParentPath(m_Folder / name));
         WriteBufferToNewFile(bytes.data(), bytes.size(), m_Folder / name);
         ContentErrors errors;
         ImportedAsset asset = ImportFile(m_Folder / name, ParseText(text, "beside", errors), errors);
@@ -194,6 +196,9 @@ TEST_F(Importers, KeepPicturesUprightWithAlphaOnlyWhereItIsUsed) {
     texture = Import<Texture2D>("Mud.png", MakePNG(0x80102030), "Texture2D: {m_MipMap: false}");
     EXPECT_EQ(GetPixel(*texture, 0, 0), (ColorRGBA32{0x10, 0x20, 0x30, 0x80}));
     EXPECT_EQ(texture->CountMipmaps(), 1);
+
+    texture = Import<Texture2D>("Skins/Mud.png", MakePNG(0xFF102030));
+    EXPECT_EQ(texture->CountMipmaps(), 1) << "the GUI would blur at a low quality";
 
     // Clear pixels take the colour beside them, or the edge would be dark once it is filtered.
     texture = Import<Texture2D>("Mud.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="4">
