@@ -98,9 +98,15 @@ struct NetworkPeer::Connection {
     /// The memory of what ENet holds back until the other side has confirmed what went before.
     size_t CountUnsentBytes() const {
         size_t bytes = 0;
-        ENetList* commands = &peer->outgoingCommands;
-        for (auto node = enet_list_begin(commands); node != enet_list_end(commands); node = enet_list_next(node))
-            bytes += sizeof(ENetOutgoingCommand) + reinterpret_cast<const ENetOutgoingCommand*>(node)->fragmentLength;
+        const auto count = [&](ENetList& commands) {
+            for (auto node = enet_list_begin(&commands); node != enet_list_end(&commands); node = enet_list_next(node))
+                bytes +=
+                    sizeof(ENetOutgoingCommand) + reinterpret_cast<const ENetOutgoingCommand*>(node)->fragmentLength;
+        };
+        count(peer->outgoingCommands);
+#if ENET_VERSION >= ENET_VERSION_CREATE(1, 3, 18) // which has a list of their own for the reliable ones
+        count(peer->outgoingSendReliableCommands);
+#endif
         return bytes;
     }
     void AskForClock() const {
