@@ -30,7 +30,8 @@ Rides the levels with the given numbers, or all of them.
              rider who watches the bike, and by one who blindly repeats the keys of a winning ride.
   newcomers  How riders fare who don't know the way: of rides=12 each, how many are won by one who only holds the
              throttle, one who also balances, and one who also slows down for what looks dangerous; how many of
-             learners=6 get through within 15 tries, and in how many; and over what most have fallen, and where.
+             learners=6 get through within 15 tries, and in how many; which danger comes into view latest, and how
+             long before one must have stopped; and over what most have fallen, and where.
   watch      Prints one ride frame by frame, for bike=0 and attempt=0. With pictures=FOLDER it also writes what the
              camera sees in every=15 frames.
   pictures   Takes the small pictures in Content/Tracks/Pictures anew.
@@ -96,7 +97,7 @@ bool Find(const Job& job) {
 std::string DescribeFall(const RideResult& ride) {
     const int place = static_cast<int>(std::round(ride.reach / 100)) * 100;
     const char* const how = ride.pitch > 60 ? ", on his back" : ride.pitch < -60 ? ", on his nose" : "";
-    return ride.culprit.kind + " at " + std::to_string(place) + how;
+    return ride.culprit + " at " + std::to_string(place) + how;
 }
 
 /// The rides are shared among bikes and landscapes. The time is that of the middle one of those that are won.
@@ -144,7 +145,8 @@ bool PrintNewcomers(const Job& job) {
     std::ranges::sort(tries);
     std::printf("%-20s throttle %2d  balance %2d  caution %2d of %d   learnt by %zu of %d in %2d   ", job.level.c_str(),
                 wins[0], wins[1], wins[2], rides, tries.size(), learners, tries.empty() ? 0 : tries[tries.size() / 2]);
-    if (shortest) std::printf("%s seen for %.1f s", shortest->kind.c_str(), shortest->warning);
+    if (shortest)
+        std::printf("%s at %.0f in view for %.1f s", shortest->kind.c_str(), shortest->place, shortest->warning);
     std::multimap<int, std::string, std::greater<>> worst;
     for (const auto& [fall, count] : falls) worst.emplace(count, fall);
     for (const auto& [count, fall] : worst | std::views::take(job.GetOption("falls", 3)))

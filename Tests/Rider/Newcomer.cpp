@@ -79,7 +79,7 @@ private:
         const float x = fall.reach;
         if (fall.pitch > kOnHisBack && Pick(2) == 0) return {Cue::kPitch, x - 400, x + 100, 0};
         if (fall.pitch < kOnHisNose && Pick(2) == 0) return {Cue::kPitch, x - 400, x + 100, 20};
-        const bool isLow = fall.culprit.kind == "Dynamite" || fall.culprit.kind == "Log";
+        const bool isLow = fall.culprit == "Dynamite" || fall.culprit == "Log";
         switch (isLow ? Pick(3) : Pick(7)) {
         case 0: return {Cue::kPitch, x - 300, x + 50, 25};
         case 1: return {Cue::kWait, x - 500, x - 100, fall.seconds + static_cast<float>(Pick(4)) * 0.5f};

@@ -22,7 +22,8 @@ namespace {
 
 constexpr int kFrameRate = 30;
 constexpr int kLongestWait = 20 * kFrameRate;
-constexpr float kLongestRide = 60, kLongestStandstill = 5, kLeastProgress = 20;
+constexpr float kLongestRide = 40; ///< nobody limps home on a flat tyre for longer
+constexpr float kLongestStandstill = 5, kLeastProgress = 20;
 constexpr int kPatience = 100; ///< attempts
 
 Camera& GetCamera() { return *Script::GetComponent<Camera>(Script::FindGameObjectWithTag(GameTexts::kMainCameraTag)); }
@@ -120,11 +121,11 @@ RideResult ProvingGround::Ride(const Rider& rider, int attempt) {
     RideResult result{.reach = body->GetPosition().x, .culprit = {}, .shortestWarning = {}, .keys = {}};
     float lastProgress = 0;
     for (int frame = 0; !GameState::Crashed && !GameState::Finished; ++frame) {
-        sight.Look(*body, static_cast<float>(frame) / kFrameRate);
+        sight.Look(*body);
         const BikeState bike = Observe(*body, frame, sight);
         result.seconds = bike.seconds;
         result.pitch = bike.pitch;
-        result.culprit = sight.FindCulprit(*body, bike.seconds);
+        result.culprit = sight.FindCulprit(*body);
         if (bike.position.x > result.reach + kLeastProgress) {
             result.reach = bike.position.x;
             lastProgress = bike.seconds;

@@ -13,9 +13,9 @@
 struct RideResult {
     bool isWon = false;
     float seconds = 0;
-    float reach = 0;          ///< the greatest x
-    float pitch = 0;          ///< at the end
-    Sight::Encounter culprit; ///< of a fall
+    float reach = 0;     ///< the greatest x
+    float pitch = 0;     ///< at the end
+    std::string culprit; ///< over which he has fallen
     std::optional<Sight::Encounter> shortestWarning;
     std::vector<RideKeys> keys; ///< the rider's decisions, frame by frame
 };

@@ -20,6 +20,7 @@ constexpr float kJump = 650;              ///< from a launcher to the last thing
 constexpr float kBehind = 60;             ///< what is so near isn't over yet
 constexpr float kReach = 110;             ///< from the bike to what it has hit
 constexpr float kMargin = 0.02f;          ///< of the screen's edge, where nothing is noticed
+constexpr float kBraking = 8;             ///< what a bike loses of its speed in a second of the game
 constexpr float kSightStep = 40, kFlightStep = 0.5f, kLongestFlight = 20;
 
 /// Whether the ground lies between.
@@ -31,6 +32,9 @@ bool IsHidden(const Vector3& eye, const Vector3& point) {
     }
     return false;
 }
+
+/// Until one stands in front of what is so far ahead, if he brakes as late as he can.
+float FindTimeToStop(float way, float speed) { return Mathf::Max(way, 0.0f) / speed + speed / (2 * kBraking); }
 
 } // namespace
 
@@ -55,30 +59,33 @@ Sight::Sight() : m_Camera(Script::GetComponent<Camera>(Script::FindGameObjectWit
     }
 }
 
-void Sight::Look(const Rigidbody& bike, float seconds) {
+void Sight::Look(const Rigidbody& bike) {
     m_WayToDanger = kInfinity;
     for (Danger& danger : m_Dangers) {
         if (!danger.body) continue; // it has exploded
         const Vector3 middle = danger.body->TransformPoint(kMiddle);
         const float way = middle.x - bike.GetPosition().x;
-        if (!danger.seenAt && IsOnScreen(middle)) danger.seenAt = seconds;
-        if (way > -kBehind && danger.seenAt && !danger.isJumped) m_WayToDanger = std::min(m_WayToDanger, way);
+        if (!danger.warning && IsOnScreen(middle))
+            danger.warning = FindTimeToStop(way, bike.GetVelocity().Length()) / Time::GetTimeScale();
+        if (way > -kBehind && danger.warning && !danger.isJumped) m_WayToDanger = std::min(m_WayToDanger, way);
         if (way > 0 || std::exchange(danger.isMet, true)) continue;
-        const float warning = danger.seenAt ? seconds - *danger.seenAt : 0;
-        if (!m_ShortestWarning || warning < m_ShortestWarning->warning) m_ShortestWarning = {danger.kind, warning};
+        if (danger.isJumped || Distance(middle, bike.GetPosition()) > kReach) continue; // as what lies below a bridge
+        const float warning = danger.warning.value_or(0);
+        if (!m_ShortestWarning || warning < m_ShortestWarning->warning)
+            m_ShortestWarning = {danger.kind, middle.x, warning};
     }
     m_LandingSlope = BikeController::IsInTheAir() ? FindLandingSlope(bike) : std::nullopt;
 }
 
-Sight::Encounter Sight::FindCulprit(const Rigidbody& bike, float seconds) const {
-    Encounter culprit;
+std::string Sight::FindCulprit(const Rigidbody& bike) const {
+    std::string culprit = "the track";
     float nearest = kReach;
     for (const Danger& danger : m_Dangers) {
         if (!danger.body) continue;
         const float distance = Distance(danger.body->TransformPoint(kMiddle), bike.GetPosition());
         if (distance > nearest) continue;
         nearest = distance;
-        culprit = {danger.kind, danger.seenAt ? seconds - *danger.seenAt : 0};
+        culprit = danger.kind;
     }
     return culprit;
 }

@@ -16,20 +16,22 @@ public:
     Sight();
 
     /// In each frame of a ride.
-    void Look(const Rigidbody& bike, float seconds);
+    void Look(const Rigidbody& bike);
 
     /// The way to the next thing that looks dangerous. One behind a ramp is to be jumped, and doesn't count.
     float GetWayToDanger() const { return m_WayToDanger; }
     /// The slope on which the bike will come down, in degrees. Nothing while that place isn't on the screen.
     std::optional<float> GetLandingSlope() const { return m_LandingSlope; }
 
-    struct Encounter {
-        std::string kind = "the track";
-        float warning = 0; ///< the seconds for which it has been on the screen
-    };
     /// What the rider has fallen over, most likely.
-    Encounter FindCulprit(const Rigidbody& bike, float seconds) const;
-    /// Of all dangers that he has met, the one that gave the shortest warning.
+    std::string FindCulprit(const Rigidbody& bike) const;
+
+    struct Encounter {
+        std::string kind;
+        float place = 0;   ///< x
+        float warning = 0; ///< the seconds from the first sight of it to the moment at which one must have stopped
+    };
+    /// Of all dangers that he has met and couldn't jump, the one that gave the shortest warning.
     const std::optional<Encounter>& GetShortestWarning() const { return m_ShortestWarning; }
 
 private:
@@ -38,7 +40,7 @@ private:
         Ref<Transform> body;
         bool isJumped = false; ///< or ridden over
         bool isMet = false;
-        std::optional<float> seenAt = {};
+        std::optional<float> warning = {}; ///< once it has been seen
     };
     bool IsOnScreen(const Vector3& point) const;
     std::optional<float> FindLandingSlope(const Rigidbody& bike) const;
