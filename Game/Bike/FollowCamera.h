@@ -33,6 +33,7 @@ private:
     float m_FlightSpeed = 0; ///< 0 before the first flight
     float m_LookAhead = 0;
     float m_Lead = 0;                  ///< of the camera and what it looks at, along the track
+    float m_FlightHeight = 0;          ///< above the landing
     float m_Drop = 0;                  ///< of what it looks at, in a high flight
     float m_ZoomLimit = kNearestDepth; ///< the greatest z
 };
