@@ -9,6 +9,11 @@
 
 constexpr float kSilencingTilt = 70; ///< degrees
 
+/// Either way, about the axis of his neck.
+static float FindTilt(const Transform& head) {
+    return Mathf::Abs(std::remainder(head.GetLocalEulerAngles().z, 360.0f));
+}
+
 bool CollisionClassifier::IsHarmless(const Collision& collision) {
     const Transform* holder = collision.GetTransform().GetParent();
     return collision.GetGameObject().GetLayer() == Layers::kThings && holder &&
@@ -22,7 +27,7 @@ void CollisionClassifier::Start() {
 }
 
 void CollisionClassifier::Update() {
-    if (m_Ragdoll->CrashRequested && m_IsTiltPart && GetTransform().GetLocalEulerAngles().x > kSilencingTilt)
+    if (m_Ragdoll->CrashRequested && m_IsTiltPart && FindTilt(GetTransform()) > kSilencingTilt)
         m_Ragdoll->SilentCrash = true;
     if (GameState::Crashed && GetGameObject().GetLayer() != Layers::kDefault)
         GetGameObject().SetLayer(Layers::kDefault);
