@@ -59,19 +59,17 @@ constexpr auto kRooms = std::to_array<std::string_view>({
     "Game/Ride",
     "Game/Menus",
     "Game/Editor",
-    "Game/Import",
     "Player",
     "Tools",
     "Game/Import",
 });
 
-/// The position of the innermost room that a path below the source folder stands in; kRooms.size() when it stands in
-/// none.
+/// The position of the innermost room that a path below the source folder stands in, from 1; 0 when it stands in none.
 size_t RoomOf(std::string_view path) {
-    const auto room = std::find_if(kRooms.rbegin(), kRooms.rend(), [&](std::string_view name) {
+    const auto room = std::ranges::find_if(kRooms.rbegin(), kRooms.rend(), [&](std::string_view name) {
         return path.starts_with(name) && path.substr(name.size()).starts_with('/');
     });
-    return room == kRooms.rend() ? kRooms.size() : static_cast<size_t>(kRooms.rend() - room) - 1;
+    return static_cast<size_t>(kRooms.rend() - room);
 }
 
 /// A library that stays behind one room, by how the paths of its headers start.

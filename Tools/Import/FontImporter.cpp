@@ -156,13 +156,14 @@ std::vector<Object*> BakeFont(const ImportedFile& file, std::string_view bytes, 
 using FontPattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
 FontPattern FindFont(const std::string& name) {
+    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), &FcConfigDestroy);
     const FontPattern wanted(FcNameParse(reinterpret_cast<const FcChar8*>(name.c_str())), &FcPatternDestroy);
     if (name.empty() || !wanted) throw ImportError("Expected a font's name, such as 'Liberation Sans:bold'.");
     FcPatternAddBool(wanted.get(), FC_SCALABLE, true);
-    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcConfigSubstitute(config.get(), wanted.get(), FcMatchPattern);
     FcDefaultSubstitute(wanted.get());
     FcResult result;
-    return {FcFontMatch(nullptr, wanted.get(), &result), &FcPatternDestroy};
+    return {FcFontMatch(config.get(), wanted.get(), &result), &FcPatternDestroy};
 }
 
 } // namespace

@@ -153,32 +153,32 @@ TEST_F(TransformTest, TurnsAsScriptsAsk) {
     EXPECT_LT(Difference(eye.GetUp(), Vector3f::kUp), 1e-5f);
 }
 
-/// Listens to the changes of its transform.
-class OcclusionArea : public Component {
-    DECLARE_CLASS(OcclusionArea, Component)
+namespace {
+
+/// Listens to the changes of its transform, under the name of a class that the player doesn't register.
+class Pipeline : public Component {
+    DECLARE_CLASS(Pipeline, Component)
 public:
-    static void InitializeClass() {
-        RegisterMessage<OcclusionArea, "OnTransformChanged", &OcclusionArea::TransformChanged>();
-    }
+    static void InitializeClass() { RegisterMessage<Pipeline, "OnTransformChanged", &Pipeline::TransformChanged>(); }
     void TransformChanged(int change) { heard.push_back(change); }
 
     std::vector<int> heard;
 };
-template <class TransferFunction> void OcclusionArea::Transfer(TransferFunction& transfer) {
-    Super::Transfer(transfer);
-}
-IMPLEMENT_CLASS(OcclusionArea)
+template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+IMPLEMENT_CLASS(Pipeline)
+
+} // namespace
 
 TEST_F(TransformTest, ComponentsHearOfChangesAboveThem) {
-    RegisterClass<OcclusionArea>();
-    OcclusionArea::InitializeClass();
+    RegisterClass<Pipeline>();
+    Pipeline::InitializeClass();
     FinishMessageRegistration();
 
     Transform& root = Create();
     Transform& middle = Create("Middle", &root);
     Transform& leaf = Create("Leaf", &middle);
     root.SetLocalPosition({1, 0, 0}); // nobody listens yet
-    OcclusionArea& listener = *AddComponent<OcclusionArea>(*leaf.GetGameObject());
+    Pipeline& listener = *AddComponent<Pipeline>(*leaf.GetGameObject());
     listener.heard.clear();
 
     root.SetLocalPosition({2, 0, 0});
@@ -198,7 +198,7 @@ TEST_F(TransformTest, ComponentsHearOfChangesAboveThem) {
     Transform& sleeper = Create("Sleeper", &root);
     sleeper.GetGameObject()->Deactivate(kDeactivateByCode);
     root.SetLocalPosition({4, 0, 0});
-    OcclusionArea& late = *AddComponent<OcclusionArea>(*sleeper.GetGameObject());
+    Pipeline& late = *AddComponent<Pipeline>(*sleeper.GetGameObject());
     late.heard.clear();
     root.SetLocalPosition({5, 0, 0});
     EXPECT_THAT(late.heard, testing::ElementsAre(1));
