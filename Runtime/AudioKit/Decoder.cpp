@@ -114,6 +114,16 @@ bool MayBeMPEG(const SoundData& data) {
     return (start[0] == 0xFF && start[1] >= 0xE0) || std::memcmp(start, "ID3", sizeof start) == 0;
 }
 
+/// Not yet while a picture in front of the sound arrives. Such a tag's size stands in its head, seven bits a byte.
+bool HaveFramesArrived(const SoundData& data) {
+    constexpr size_t kFirstFrames = 4096;
+    uint8_t head[10] = {};
+    data.Read(0, head, sizeof head);
+    const bool hasTag = std::memcmp(head, "ID3", 3) == 0;
+    const size_t tagSize = hasTag ? size_t{head[6]} << 21 | size_t{head[7]} << 14 | size_t{head[8]} << 7 | head[9] : 0;
+    return data.IsComplete() || data.GetArrivedSize() >= tagSize + kFirstFrames;
+}
+
 /// libsndfile can read these too, but it only guesses their length, and opens none that is yet to arrive.
 class MPEGDecoder : public Decoder {
 public:
@@ -197,8 +207,10 @@ private:
 };
 
 std::unique_ptr<Decoder> OpenAnyFormat(std::shared_ptr<const SoundData> data, int64_t knownFrames) {
-    if (MayBeMPEG(*data))
+    if (MayBeMPEG(*data)) {
+        if (!HaveFramesArrived(*data)) throw SoundError(kUnsupportedFormat);
         if (auto decoder = std::make_unique<MPEGDecoder>(data, knownFrames); decoder->IsOpen()) return decoder;
+    }
     if (auto decoder = std::make_unique<FileDecoder>(data); decoder->IsOpen()) return decoder;
     if (!data->IsComplete()) throw SoundError(kUnsupportedFormat);
     return std::make_unique<TrackerDecoder>(*data);

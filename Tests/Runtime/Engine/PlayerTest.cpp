@@ -10,6 +10,7 @@
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/PlayerSettings.h"
 #include "Runtime/Settings/TimeManager.h"
+#include "Tests/OffscreenWindow.h"
 #include "Tests/Runtime/Engine/Actor.h"
 
 #include <gmock/gmock.h>
@@ -60,6 +61,7 @@ TEST_F(PlayerTest, SaysWhyItCannotStart) {
 
 TEST_F(PlayerTest, DoesNotStartWithAManagerTwice) {
     const DataFolder data(kOneLevel);
+    OffscreenWindow(16, 16); // keeps the driver mapped, as a player that starts does
     CreateGameManager(TimeManager::kClassID);
     EXPECT_THAT([&] { StartPlayer(data); },
                 testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(" Too many instances of TimeManager")));
