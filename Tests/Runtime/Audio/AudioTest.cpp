@@ -22,8 +22,12 @@
 #include "Tools/ContentPrinter.h"
 #include "Tools/TextNode.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <thread>
 
@@ -418,10 +422,15 @@ TEST_F(Audio, AnotherDeviceTakesOverFromOneThatIsLostAsSoonAsThereIsOne) {
         return isDone();
     };
     const TemporaryFolder folder;
-    const std::filesystem::path server = folder / "Server", speakers = server / "Speakers";
+    const std::filesystem::path server = folder / "Server", speakers = server / "Speakers",
+                                headset = folder / "Headset";
+    ASSERT_EQ(mkfifo(headset.c_str(), 0600), 0);
+    const int ears = open(headset.c_str(), O_RDONLY | O_NONBLOCK);
+    signal(SIGPIPE, SIG_IGN);
     setenv("SDL_AUDIODRIVER", "disk", true);
-    setenv("SDL_DISKAUDIOFILE", "/dev/full", true);
+    setenv("SDL_DISKAUDIOFILE", headset.c_str(), true);
     GetAudioManager().OpenOutput();
+    close(ears); // from here on nothing can be written
     setenv("SDL_DISKAUDIOFILE", speakers.c_str(), true);
     ASSERT_TRUE(runUntil([] { return MeasureLevel(GetAudioManager().GetFrameSound()) > 0; })) << "no speakers";
     std::filesystem::create_directory(server);

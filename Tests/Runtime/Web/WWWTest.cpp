@@ -173,7 +173,7 @@ TEST_F(WebRequest, EndsWithAnErrorWhateverTheServerDoes) {
         {m_Server / "circle", "redirects"},
         {m_Server / "gigabyte", "larger"},
         {m_Server / "flood", "larger"},
-        {m_Server / "cut", "remaining"},
+        {m_Server / "cut", "4 bytes"}, // remain, or are missing
     };
     const NoHugeAllocations modest;
     for (const auto& [url, error] : kCases) {
