@@ -23,17 +23,16 @@ using testing::IsEmpty;
 
 namespace {
 
-/// Stands in for the components that use their transform when they awake, under the name of a class that the player
-/// doesn't register.
-class Pipeline : public Component {
-    DECLARE_CLASS(Pipeline, Component)
+/// Stands in for the components that use their transform when they awake.
+class Tree : public Component {
+    DECLARE_CLASS(Tree, Component)
 public:
     void Awake(AwakeMode) override { m_AwokeWithTransform = GetComponent<Transform>(); }
     bool m_AwokeWithTransform = false;
 };
 
-template <class TransferFunction> void Pipeline::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
-IMPLEMENT_CLASS(Pipeline)
+template <class TransferFunction> void Tree::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }
+IMPLEMENT_CLASS(Tree)
 
 /// A folder for files, a manager that reads them, and no object left over from one test to the next.
 class Loading : public testing::Test {
@@ -223,19 +222,19 @@ TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
 }
 
 TEST_F(Loading, ComponentsThatComeOnDemandAwakeWhenTheirGameObjectIsRepaired) {
-    const RegisteredClass realTree = *FindRegisteredClass(Pipeline::kClassID);
+    const RegisteredClass realTree = *FindRegisteredClass(Tree::kClassID);
     RegisteredClass standIn = realTree;
-    standIn.create = []() -> Object* { return new Pipeline; };
-    standIn.instanceSize = sizeof(Pipeline);
+    standIn.create = []() -> Object* { return new Tree; };
+    standIn.instanceSize = sizeof(Tree);
     AddToClassRegistry(standIn);
     const SerializedObject objects[] = {
-        StoredGameObject{.name = "Without a transform", .components = {{Pipeline::kClassID, {0, 2}}}}.Store(1),
-        {2, Pipeline::kClassID, StoreFields(StoredPointer{0, 1})},
+        StoredGameObject{.name = "Without a transform", .components = {{Tree::kClassID, {0, 2}}}}.Store(1),
+        {2, Tree::kClassID, StoreFields(StoredPointer{0, 1})},
     };
     const std::string path = Write("assets", WriteSerializedFile(objects));
     const SilentConsole silence;
     auto* gameObject = DynamicCast<GameObject>(FindOrLoadObject(m_Manager.GetInstanceIDOfStoredObject(path, 1)));
-    EXPECT_TRUE(gameObject->GetComponent<Pipeline>()->m_AwokeWithTransform);
+    EXPECT_TRUE(gameObject->GetComponent<Tree>()->m_AwokeWithTransform);
     AddToClassRegistry(realTree);
 }
 
