@@ -161,6 +161,11 @@ protected:
     void ExpectPrintedFilesBuildTheSame() {
         std::set<std::string> files;
         ASSERT_TRUE(ListFolder(m_Folder / "Data", files) && !files.empty());
+        // Pictures and fonts for large windows are drawn anew from their sources, which no text has.
+        std::erase_if(files, [](const std::string& file) {
+            return file.ends_with(SerializedFile::GetLargeFormsPath("", 2)) ||
+                   file.ends_with(SerializedFile::GetLargeFormsPath("", 3));
+        });
         MakeDirectoryTree(m_Folder / "Printed");
         for (const std::string& file : files)
             if (!file.ends_with(SerializedFile::GetStreamedDataPath(""))) // printed with the file that it lies beside
