@@ -114,20 +114,24 @@ bool MayBeMPEG(const SoundData& data) {
     return (start[0] == 0xFF && start[1] >= 0xE0) || std::memcmp(start, "ID3", sizeof start) == 0;
 }
 
-/// Not yet while a picture in front of the sound arrives. Such a tag's size stands in its head, seven bits a byte.
-bool HaveFramesArrived(const SoundData& data) {
-    constexpr size_t kFirstFrames = 4096;
+/// Of the tag in front of the sound, which may hold a picture. It stands in the tag's head, seven bits a byte.
+int64_t ReadTagSize(const SoundData& data) {
     uint8_t head[10] = {};
     data.Read(0, head, sizeof head);
-    const bool hasTag = std::memcmp(head, "ID3", 3) == 0;
-    const size_t tagSize = hasTag ? size_t{head[6]} << 21 | size_t{head[7]} << 14 | size_t{head[8]} << 7 | head[9] : 0;
-    return data.IsComplete() || data.GetArrivedSize() >= tagSize + kFirstFrames;
+    if (std::memcmp(head, "ID3", 3) != 0) return 0;
+    return std::ssize(head) + (int64_t{head[6]} << 21 | int64_t{head[7]} << 14 | int64_t{head[8]} << 7 | head[9]);
+}
+
+bool HaveFramesArrived(const SoundData& data) {
+    constexpr int64_t kFirstFrames = 4096;
+    return data.IsComplete() || static_cast<int64_t>(data.GetArrivedSize()) >= ReadTagSize(data) + kFirstFrames;
 }
 
 /// libsndfile can read these too, but it only guesses their length, and opens none that is yet to arrive.
 class MPEGDecoder : public Decoder {
 public:
-    MPEGDecoder(std::shared_ptr<const SoundData> data, int64_t knownFrames) : m_Cursor(std::move(data)) {
+    MPEGDecoder(std::shared_ptr<const SoundData> data, int64_t knownFrames)
+        : m_TagSize(ReadTagSize(*data)), m_Cursor(std::move(data)) {
         static const bool isKitReady = mpg123_init() == MPG123_OK;
         m_File = isKitReady ? mpg123_new(nullptr, nullptr) : nullptr;
         if (!m_File) return;
@@ -159,13 +163,13 @@ public:
 private:
     static DataCursor& Of(void* cursor) { return *static_cast<DataCursor*>(cursor); }
 
-    /// As the file's first frame has it, or else by counting all frames. Of a download it may be an estimate.
+    /// By counting all frames. Of a download it is what the first frame says, or an estimate: the kit takes the end of
+    /// what had arrived for that of the file.
     int64_t FindLength() {
-        if (const int64_t length = mpg123_length(m_File); length > 0) return length;
         if (m_Cursor.IsComplete())
             mpg123_scan(m_File);
         else
-            mpg123_set_filesize(m_File, m_Cursor.GetSize() - m_Cursor.GetPosition());
+            mpg123_set_filesize(m_File, m_Cursor.GetSize() - m_TagSize);
         return mpg123_length(m_File);
     }
 
@@ -176,6 +180,7 @@ private:
         return size / frameSize;
     }
 
+    int64_t m_TagSize;
     DataCursor m_Cursor;
     mpg123_handle* m_File = nullptr;
     bool m_IsOpen = false;
