@@ -131,7 +131,7 @@ bool HaveFramesArrived(const SoundData& data) {
 class MPEGDecoder : public Decoder {
 public:
     MPEGDecoder(std::shared_ptr<const SoundData> data, int64_t knownFrames)
-        : m_TagSize(ReadTagSize(*data)), m_Cursor(std::move(data)) {
+        : m_WasComplete(data->IsComplete()), m_TagSize(ReadTagSize(*data)), m_Cursor(std::move(data)) {
         static const bool isKitReady = mpg123_init() == MPG123_OK;
         m_File = isKitReady ? mpg123_new(nullptr, nullptr) : nullptr;
         if (!m_File) return;
@@ -163,13 +163,12 @@ public:
 private:
     static DataCursor& Of(void* cursor) { return *static_cast<DataCursor*>(cursor); }
 
-    /// By counting all frames. Of a download it is what the first frame says, or an estimate: the kit takes the end of
-    /// what had arrived for that of the file.
+    /// As the file's first frame has it, or else by counting all frames. Of a download it may be an estimate, by its
+    /// whole size: the kit takes the end of what had arrived for that of the file.
     int64_t FindLength() {
-        if (m_Cursor.IsComplete())
-            mpg123_scan(m_File);
-        else
-            mpg123_set_filesize(m_File, m_Cursor.GetSize() - m_TagSize);
+        if (!m_WasComplete) mpg123_set_filesize(m_File, m_Cursor.GetSize() - m_TagSize);
+        if (const int64_t length = mpg123_length(m_File); length > 0) return length;
+        mpg123_scan(m_File);
         return mpg123_length(m_File);
     }
 
@@ -180,6 +179,7 @@ private:
         return size / frameSize;
     }
 
+    bool m_WasComplete; // when it was opened
     int64_t m_TagSize;
     DataCursor m_Cursor;
     mpg123_handle* m_File = nullptr;
