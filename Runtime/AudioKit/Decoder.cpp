@@ -49,7 +49,6 @@ public:
     bool IsWaitingForData() const {
         return !m_Data->IsComplete() && m_Data->GetArrivedSize() < static_cast<size_t>(m_Position) + kDownloadLead;
     }
-    bool IsComplete() const { return m_Data->IsComplete(); }
 
 private:
     std::shared_ptr<const SoundData> m_Data;
