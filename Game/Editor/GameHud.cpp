@@ -12,6 +12,22 @@
 #include "Platform/Folders.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+namespace {
+
+std::string DescribeUpload(LevelServer::UploadResult result) {
+    using enum LevelServer::UploadResult;
+    switch (result) {
+    case Done: return "Your level is online. Everybody finds it in the menu under \"Online\".";
+    case NameTaken: return "The server has a level of this name already. Save yours under another name.";
+    case BadRequest: return "The server has refused the request. Is \"ServerKey\" in preferences.txt the right one?";
+    case FileTooBig: return "The server has refused the level: its file is too big.";
+    case Failed: break;
+    }
+    return "The level couldn't be uploaded: the server doesn't answer as it should. Try again later.";
+}
+
+} // namespace
+
 Coroutine GameHud::Start() {
     GameState::ResetLevel();
     GameState::NoticeOpen = false;
@@ -57,9 +73,7 @@ void GameHud::OnGUI() {
 void GameHud::ShowWindows() {
     m_Help.Show(ButtonImages);
     m_Save.Show(Level->GetOwnFileName(), [this](std::string name) { StartCoroutine(SaveLevelRoutine(name)); });
-    m_LevelList.Show(*WebHelper, [this](int kind, std::string name) {
-        WebHelper->ReadLevel(kind, std::move(name), std::bind_front(&GameHud::OpenLevel, this, kind));
-    });
+    m_LevelList.Show(*WebHelper, std::bind_front(&GameHud::ReadLevel, this));
     m_Upload.Show();
 }
 
@@ -109,11 +123,21 @@ void GameHud::RefreshLevelLists() {
     WebHelper->Request();
 }
 
+void GameHud::ReadLevel(int kind, std::string fileName) {
+    WebHelper->CancelItem(); // the level that was asked for before
+    LevelStore level(std::move(fileName));
+    const LevelReading reading = level.Read(kind);
+    if (reading == LevelReading::Unreadable && WebRequestHelper::CanFetch(kind))
+        WebHelper->RequestItem(level.LevelName, std::bind_front(&GameHud::OpenLevel, this, kind));
+    else
+        OpenLevel(kind, reading, level);
+}
+
 void GameHud::OpenLevel(int kind, LevelReading reading, const LevelStore& level) {
     const std::string subject = '"' + ToShownLevelName(level.LevelName) + '"';
     switch (reading) {
     case LevelReading::Unreadable:
-        return m_Notice.Tell("Level can't be opened", kind == LevelStore::kOnline && LevelServer::IsSet()
+        return m_Notice.Tell("Level can't be opened", WebRequestHelper::CanFetch(kind)
                                                           ? subject + " couldn't be downloaded."
                                                           : "The file of " + subject + " is damaged or gone.");
     case LevelReading::UnknownThings:
@@ -179,18 +203,6 @@ void GameHud::UploadLevel() {
                                DescribePath(GetPreferencesPath()) +
                                "\nOr send your friends the level's file from Documents/Levels/My own beside it.");
     StartCoroutine(UploadLevelRoutine(std::move(level)));
-}
-
-static std::string DescribeUpload(LevelServer::UploadResult result) {
-    using enum LevelServer::UploadResult;
-    switch (result) {
-    case Done: return "Your level is online. Everybody finds it in the menu under \"Online\".";
-    case NameTaken: return "The server has a level of this name already. Save yours under another name.";
-    case BadRequest: return "The server has refused the request. Is \"ServerKey\" in preferences.txt the right one?";
-    case FileTooBig: return "The server has refused the level: its file is too big.";
-    case Failed: break;
-    }
-    return "The level couldn't be uploaded: the server doesn't answer as it should. Try again later.";
 }
 
 Coroutine GameHud::UploadLevelRoutine(LevelStore level) {

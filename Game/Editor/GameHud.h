@@ -44,6 +44,8 @@ private:
     void KeepDraft() const;
     void ClearLevel();
     void RefreshLevelLists();
+    /// From its folder, or else from the server.
+    void ReadLevel(int kind, std::string fileName);
     void OpenLevel(int kind, LevelReading reading, const LevelStore& level);
     void BuildLevel(const LevelStore& level, EditedLevel::Source source);
     Coroutine SaveLevelRoutine(std::string fileName);

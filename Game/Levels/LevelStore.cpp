@@ -201,6 +201,7 @@ bool LevelStore::Exists(int kind) const { return IsLevelFileName(LevelName) && I
 LevelReading LevelStore::Read(int kind) {
     if (!IsLevelFileName(LevelName)) return Refuse(LevelReading::Unreadable, "No level may have that name.");
     const std::string path = GetFilePath(kind);
+    if (kind == kOnline && !IsRegularFile(path)) return LevelReading::Unreadable; // no news: it may be on its server
     if (GetFileSize(path) > std::int64_t{kLargestFile}) return Refuse(LevelReading::Unreadable, "It is too large.");
     std::string bytes;
     if (!ReadWholeFileToString(bytes, path)) return Refuse(LevelReading::Unreadable, path + " can't be opened.");

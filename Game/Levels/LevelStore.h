@@ -60,7 +60,8 @@ public:
     int GetLandscape() const { return HeaderInt; }
     const std::string& GetAuthor() const { return Trailer; }
 
-    // A reading that isn't Done says why in the log, and changes nothing unless the level is Crowded.
+    // A reading that isn't Done says why in the log, unless it is of an online level that isn't stored, and changes
+    // nothing unless the level is Crowded.
     LevelReading Read(int kind);
     /// What a server sent must be the level that was asked for.
     LevelReading ReadFromData(std::string_view bytes);

@@ -41,17 +41,6 @@ std::string WebRequestHelper::FindAuthor(std::string_view name) const {
     return level == Lines.end() ? "" : level->author;
 }
 
-void WebRequestHelper::ReadLevel(int kind, std::string name, Receiver receiver) {
-    CancelItem();
-    LevelStore level(name);
-    const bool canBeFetched = kind == LevelStore::kOnline && LevelServer::IsSet();
-    const LevelReading reading = canBeFetched && !level.Exists(kind) ? LevelReading::Unreadable : level.Read(kind);
-    if (canBeFetched && reading == LevelReading::Unreadable)
-        RequestItem(std::move(name), std::move(receiver));
-    else
-        receiver(reading, level);
-}
-
 void WebRequestHelper::RequestItem(std::string name, Receiver receiver) {
     CancelItem();
     m_PendingItem = std::move(name);

@@ -25,8 +25,8 @@ public:
     // Levels go by their files' names. One is fetched at a time: a new request cancels the one before, whose receiver
     // then hears nothing.
 
-    /// At once from its folder; but a shared level that isn't there, or is damaged, is fetched.
-    void ReadLevel(int kind, std::string name, Receiver receiver);
+    /// Whether a level of that LevelStore::Kind that can't be read from its folder may be had from the server.
+    static bool CanFetch(int kind) { return kind == LevelStore::kOnline && LevelServer::IsSet(); }
     /// Fetches it, and stores it among the online levels if it can be read.
     void RequestItem(std::string name, Receiver receiver);
     void CancelItem();

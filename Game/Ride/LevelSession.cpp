@@ -21,6 +21,16 @@ constexpr float kLongestFall = 2; ///< after so many usual delays the next bike 
 
 void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(GameState::kOverviewPosition); }
 
+/// Nobody wants to miss how he lands. One who has left the track never does.
+bool IsRiderFalling() {
+    constexpr float kFallSpeed = 15;
+    const Ref<GameObject> pelvis = Script::Find(GameTexts::kPelvis);
+    if (!pelvis) return false;
+    const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
+    return Mathf::Abs(body.GetVelocity().y) > kFallSpeed &&
+           body.GetPosition().y > FindGroundHeight(body.GetPosition().x).value_or(kInfinity);
+}
+
 } // namespace
 
 Ref<LevelSession> LevelSession::Get() { return GetComponent<LevelSession>(Find(GameTexts::kSession)); }
@@ -39,16 +49,6 @@ void LevelSession::Update() {
     if (isShaken || Input::GetKeyDown(GameTexts::kRespawnKey) || HasLainLongEnough()) Respawn();
 }
 
-/// Nobody wants to miss how he lands. One who has left the track never does.
-static bool IsRiderFalling() {
-    constexpr float kFallSpeed = 15;
-    const Ref<GameObject> pelvis = Script::Find(GameTexts::kPelvis);
-    if (!pelvis) return false;
-    const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
-    return Mathf::Abs(body.GetVelocity().y) > kFallSpeed &&
-           body.GetPosition().y > FindGroundHeight(body.GetPosition().x).value_or(kInfinity);
-}
-
 bool LevelSession::HasLainLongEnough() {
     if (!GameState::Crashed || GameState::Finished) return false;
     if (!m_CrashTime) m_CrashTime = Time::GetTime();
@@ -58,8 +58,13 @@ bool LevelSession::HasLainLongEnough() {
 
 void LevelSession::LoadLevel() {
     GameState::NoticeOpen = false;
-    GetComponent<WebRequestHelper>()->ReadLevel(GameState::ChosenLevelKind, ToLevelFileName(GameState::ChosenLevel),
-                                                std::bind_front(&LevelSession::OpenLevel, this));
+    const int kind = GameState::ChosenLevelKind;
+    LevelStore level(ToLevelFileName(GameState::ChosenLevel));
+    const LevelReading reading = level.Read(kind);
+    if (reading == LevelReading::Unreadable && WebRequestHelper::CanFetch(kind))
+        GetComponent<WebRequestHelper>()->RequestItem(level.LevelName, std::bind_front(&LevelSession::OpenLevel, this));
+    else
+        OpenLevel(reading, level);
 }
 
 bool LevelSession::IsDownloading() const { return !GetComponent<WebRequestHelper>()->GetPendingItem().empty(); }

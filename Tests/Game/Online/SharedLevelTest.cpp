@@ -257,6 +257,11 @@ TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
     EXPECT_TRUE(FindGameObject("Bike") && LevelStore("Second").Exists(LevelStore::kOnline));
     EXPECT_EQ(GameState::ChosenLevelIndex, 1);
 
+    ASSERT_TRUE(WriteBufferToNewFile("cut", 3, LevelStore("Second").GetFilePath(LevelStore::kOnline)));
+    OpenScene("Ride");
+    EXPECT_TRUE(FindGameObject("Bike")) << "A damaged one is fetched anew";
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("'Second' can't be read")));
+
     GameState::ChosenLevel = "Gone";
     OpenScene("Ride");
     EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
