@@ -9,5 +9,8 @@ void UseLandscapeSkin(const ScriptArray<Ref<GUISkin>>& skins);
 /// A style of the current skin. Content/Skins/Mountain.yaml lists them.
 inline const GUIStyle& Style(std::string_view name) { return GUI::GetSkin().GetStyle(name); }
 
+/// Draws a panel. The controls up to GUI::EndGroup stand on it: they count from its corner.
+inline void BeginPanel(const Rect& place) { GUI::BeginGroup(place, {}, GUI::GetSkin().box); }
+
 /// How far a panel at an edge of the screen reaches beyond it, which hides its round corners there.
 inline constexpr int kOverhang = 16;

@@ -7,8 +7,6 @@
 #include "Game/Menus/PreferencesLoader.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
-using MenuLayout::Place;
-
 namespace {
 
 constexpr int kPageCount = 3;
@@ -28,17 +26,18 @@ Coroutine LinkButtons::Start() {
 
 void LinkButtons::OnGUI() {
     UseLandscapeSkin(Skins);
-    GUI::Box(Place(-344, -268, 688, 572));
-    GUI::Label(Place(-200, -256, 400, 48), "Ridgeline Rider", Style("large"));
-    GUI::Label(Place(-200, -212, 400, 28), "Version " + std::string(PreferencesLoader::StartText), Style("centered"));
+    BeginPanel(MenuLayout::Place(-344, -268, 688, 572));
+    GUI::Label({144, 12, 400, 48}, "Ridgeline Rider", Style("large"));
+    GUI::Label({144, 56, 400, 28}, "Version " + std::string(PreferencesLoader::StartText), Style("centered"));
     DrawPage();
     DrawText();
-    LinkButton(140, "Website", WebsiteAddress);
-    LinkButton(204, "Support", SupportAddress);
+    LinkButton(408, "Website", WebsiteAddress);
+    LinkButton(472, "Support", SupportAddress);
+    GUI::EndGroup();
 }
 
 void LinkButtons::DrawPage() const {
-    const Rect place = Place(-320, -168, 640, 288);
+    const Rect place = {24, 100, 640, 288};
     GUI::Box(place, {}, Style("well"));
     if (m_Page == 1)
         GUI::Label(place, "Ride it. Draw it. Pass it on.", Style("large"));
@@ -48,12 +47,12 @@ void LinkButtons::DrawPage() const {
 
 void LinkButtons::DrawText() const {
     const bool hasLinks = !WebsiteAddress.empty() || !SupportAddress.empty();
-    GUI::Label(Place(-320, 136, hasLinks ? 484 : 640, 164), m_Text, Style("paragraph"));
+    GUI::Label({24, 404, hasLinks ? 484.0f : 640, 164}, m_Text, Style("paragraph"));
 }
 
 /// When no browser can be started, the page tells the address instead.
 void LinkButtons::LinkButton(float y, std::string_view caption, const std::string& address) {
-    if (address.empty() || !GUI::Button(Place(180, y, 140, 52), caption)) return;
+    if (address.empty() || !GUI::Button({524, y, 140, 52}, caption)) return;
     if (!Application::OpenURL(address)) m_Text = "No browser could be started. The address is\n" + address;
 }
 

@@ -16,7 +16,7 @@ using State = LevelSelection::State;
 
 namespace {
 
-constexpr float kLeft = -400, kWidth = 300; ///< of what stands on the level's panel
+constexpr float kLeft = 24, kWidth = 300; ///< of what stands on the level's panel
 constexpr float kLoudestMusic = 0.5f;
 constexpr std::string_view kLandscapeNames[GameState::kLandscapeCount] = {"Mountain", "Desert", "Volcano"};
 constexpr std::string_view kRideHints[GameState::kLandscapeCount] = {"Ride it in the mountains",
@@ -66,7 +66,7 @@ void DrawHomeNotice() {
 
 bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
     const GUI::EnabledScope enabled(leadsSomewhere);
-    return GUI::Button(Place(x, -85, 50, 150), image, Style("tab"));
+    return GUI::Button({x, 183, 50, 150}, image, Style("tab"));
 }
 
 } // namespace
@@ -79,31 +79,33 @@ void MainMenu::Update() {
 
 void MainMenu::OnGUI() {
     UseLandscapeSkin(Skins);
-    GUI::Box(Place(-424, -268, 348, 572));
+    BeginPanel(Place(-424, -268, 348, 572));
     DrawListTabs();
     DrawLevelTitle();
     DrawLevelFacts();
     DrawPreview();
     DrawListControls();
     DrawVolumes();
+    GUI::EndGroup();
 
     DrawBikeTitle();
     DrawHomeNotice();
-    GUI::Box(Place(-44, 52, 500, 252));
+    BeginPanel(Place(-44, 52, 500, 252));
     DrawLandscapes();
     DrawOptions();
+    GUI::EndGroup();
     m_OwesClick |= GUI::GetChanged();
 }
 
 void MainMenu::DrawListTabs() {
     constexpr float kTabWidth = kWidth / LevelStore::kFolderNames.size();
-    GUI::Label(Place(kLeft, -252, kWidth, 30), "Level", Style("title"));
-    GUI::Box(Place(kLeft, -214, kWidth, 48), {}, Style("well"));
+    GUI::Label({kLeft, 16, kWidth, 30}, "Level", Style("title"));
+    GUI::Box({kLeft, 54, kWidth, 48}, {}, Style("well"));
     for (const int kind : {LevelStore::kBuiltIn, LevelStore::kOnline, LevelStore::kOwn}) {
         const GUI::EnabledScope enabled(kind == LevelStore::kBuiltIn || !GameState::GetLevelNames(kind).empty());
         const bool isOpen = kind == GameState::ChosenLevelKind;
         const bool isOffline = kind == LevelStore::kOnline && Online->WebHelper->Failed;
-        if (GUI::Toggle(Place(kLeft + kind * kTabWidth, -214, kTabWidth, 48), isOpen,
+        if (GUI::Toggle({kLeft + kind * kTabWidth, 54, kTabWidth, 48}, isOpen,
                         isOffline ? "Offline" : LevelStore::kFolderNames[kind], Style("tab")) != isOpen)
             Selection->OpenList(kind);
     }
@@ -112,7 +114,7 @@ void MainMenu::DrawListTabs() {
 /// Where name and author don't both fit, the author gives way first.
 void MainMenu::DrawLevelTitle() const {
     constexpr float kNarrowestAuthor = 80, kRoom = kWidth - 12;
-    const Rect row = Place(kLeft, -152, kWidth, 30);
+    const Rect row = {kLeft, 116, kWidth, 30};
     const GUIStyle &nameStyle = Style("bold"), &authorStyle = Style("smallRight");
     const std::string author = Selection->GetAuthor().empty() ? Online->GetListedAuthor() : Selection->GetAuthor();
     const std::string name =
@@ -125,15 +127,15 @@ void MainMenu::DrawLevelTitle() const {
 /// Its place in the list, its rating and the player's best time.
 void MainMenu::DrawLevelFacts() const {
     if (Selection->GetState() == State::NoLevels) return;
-    const Rect row = Place(kLeft, -120, kWidth, 22);
+    const Rect row = {kLeft, 148, kWidth, 22};
     GUI::Label(row, FormatString("%d of %d", GameState::ChosenLevelIndex + 1, Selection->GetCount()), Style("small"));
-    if (const float rating = Online->GetRating().value_or(0); rating > 0) Stars.Draw(Place(-302, -117, 16, 16), rating);
+    if (const float rating = Online->GetRating().value_or(0); rating > 0) Stars.Draw({122, 151, 16, 16}, rating);
     if (const std::optional<float> best = GameState::BestTimes.Find(GameState::ChosenLevel))
         GUI::Label(row, "Best: " + FormatTime(*best), Style("smallRight"));
 }
 
 void MainMenu::DrawPreview() {
-    const Rect picture = Place(-350, -85, 200, 150), frame = Place(-354, -89, 208, 158);
+    const Rect picture = {74, 183, 200, 150}, frame = {70, 179, 208, 158};
     const bool isReady = Selection->GetState() == State::Ready && GameState::PreviewReady;
     {
         const GUI::ColorScope tint(isReady ? Color::kWhite : kDimmed);
@@ -144,14 +146,14 @@ void MainMenu::DrawPreview() {
     if (!isReady)
         return GUI::Label(picture, DescribeTrouble(Selection->GetState(), Online->GetDownloadResult()),
                           Style("centered"));
-    if (GameState::BestTimes.Find(GameState::ChosenLevel)) GUI::DrawImage(Place(-178, -81, 24, 24), BadgeImage);
+    if (GameState::BestTimes.Find(GameState::ChosenLevel)) GUI::DrawImage({246, 187, 24, 24}, BadgeImage);
     if (Selection->GetLandscape() != GameState::ChosenLandscape) DrawLandscapeHint();
     if (GUI::Button(frame, {}, PlayStyle) || IsKeyPressed(kKeyReturn)) PauseMenu::PlayRequested = true;
 }
 
 /// Along the foot of a picture that shows another landscape than the chosen one.
 void MainMenu::DrawLandscapeHint() const {
-    const Rect place = Place(-350, 41, 200, 24);
+    const Rect place = {74, 309, 200, 24};
     GUI::Box(place);
     GUI::Label(place, kRideHints[GameState::ChosenLandscape], Style("smallCentered"));
 }
@@ -159,46 +161,47 @@ void MainMenu::DrawLandscapeHint() const {
 void MainMenu::DrawListControls() {
     const int last = std::max(Selection->GetCount() - 1, 0);
     int step = 0;
-    if (ArrowButton(-410, PreviousImage, GameState::ChosenLevelIndex > 0)) step = -1;
-    if (ArrowButton(-140, NextImage, GameState::ChosenLevelIndex < last)) step = 1;
+    if (ArrowButton(14, PreviousImage, GameState::ChosenLevelIndex > 0)) step = -1;
+    if (ArrowButton(284, NextImage, GameState::ChosenLevelIndex < last)) step = 1;
     if (step != 0) Selection->Step(step);
     m_OwesClick |= step != 0;
     const GUI::EnabledScope enabled(last > 0);
-    const float slider = GUI::HSlider(Place(kLeft, 83, kWidth, 24), GameState::ChosenLevelIndex, 0, last);
+    const float slider = GUI::HSlider({kLeft, 351, kWidth, 24}, GameState::ChosenLevelIndex, 0, last);
     Selection->Select(Convert::ToInteger(Mathf::Round(slider)));
 }
 
 void MainMenu::DrawVolumes() {
-    GUI::Label(Place(kLeft, 140, kWidth, 30), "Sound");
-    GameState::SoundVolume = GUI::HSlider(Place(kLeft, 173, kWidth, 24), GameState::SoundVolume, 0, 1);
-    GUI::Label(Place(kLeft, 220, kWidth, 30), "Music");
-    GameState::MusicVolume = GUI::HSlider(Place(kLeft, 253, kWidth, 24), GameState::MusicVolume, 0, kLoudestMusic);
+    GUI::Label({kLeft, 408, kWidth, 30}, "Sound");
+    GameState::SoundVolume = GUI::HSlider({kLeft, 441, kWidth, 24}, GameState::SoundVolume, 0, 1);
+    GUI::Label({kLeft, 488, kWidth, 30}, "Music");
+    GameState::MusicVolume = GUI::HSlider({kLeft, 521, kWidth, 24}, GameState::MusicVolume, 0, kLoudestMusic);
 }
 
 /// The bikes themselves stand in the scene, below it.
 void MainMenu::DrawBikeTitle() const {
-    GUI::Box(Place(-44, -268, 500, 56));
-    const Rect row = Place(-20, -255, 452, 30);
+    BeginPanel(Place(-44, -268, 500, 56));
+    const Rect row = {24, 13, 452, 30};
     GUI::Label(row, "Bike", Style("title"));
-    GUI::Label(Place(46, -255, 200, 30), kBikeNames[GameState::SelectedBike]);
+    GUI::Label({90, 13, 200, 30}, kBikeNames[GameState::SelectedBike]);
     GUI::Label(row, "Click a bike to change", Style("smallRight"));
+    GUI::EndGroup();
 }
 
 void MainMenu::DrawLandscapes() {
-    const Rect choices = Place(-20, 106, 150, 174);
-    GUI::Label(Place(-20, 66, 200, 30), "Landscape", Style("title"));
+    const Rect choices = {24, 54, 150, 174};
+    GUI::Label({24, 14, 200, 30}, "Landscape", Style("title"));
     GUI::Box(choices, {}, Style("well"));
     GameState::ChosenLandscape = GUI::ButtonGrid(choices, GameState::ChosenLandscape, kLandscapeNames, 1, Style("tab"));
 }
 
 void MainMenu::DrawOptions() {
     const auto toggle = [](float y, bool& option, std::string_view caption) {
-        option = GUI::Toggle(Place(200, y, 240, 28), option, caption);
+        option = GUI::Toggle({244, y, 240, 28}, option, caption);
     };
-    GUI::Label(Place(200, 66, 200, 30), "Options", Style("title"));
-    toggle(121, GameState::KeyPictureWanted, "Show introduction");
-    toggle(179, GameState::TouchAreasShown, "Show touch areas");
-    toggle(237, GameState::TouchAreasSwapped, "Swap the controls");
+    GUI::Label({244, 14, 200, 30}, "Options", Style("title"));
+    toggle(69, GameState::KeyPictureWanted, "Show introduction");
+    toggle(127, GameState::TouchAreasShown, "Show touch areas");
+    toggle(185, GameState::TouchAreasSwapped, "Swap the controls");
 }
 
 IMPLEMENT_SCRIPT(MainMenu)

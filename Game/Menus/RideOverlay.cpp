@@ -121,17 +121,16 @@ void RideOverlay::DrawIntroduction() const {
 }
 
 void RideOverlay::DrawFinishPanel() const {
-    GUI::Box(BesideRider(-200, -100, 400, 200));
-    GUI::Label(BesideRider(-180, -86, 360, 36), m_Result == Result::NewBest ? "New best time!" : "Level finished!",
-               Style("heading"));
-    GUI::Label(BesideRider(-180, -52, 360, 48), FormatTime(GetElapsed()), Style("large"));
+    BeginPanel(BesideRider(-200, -100, 400, 200));
+    GUI::Label({20, 14, 360, 36}, m_Result == Result::NewBest ? "New best time!" : "Level finished!", Style("heading"));
+    GUI::Label({20, 48, 360, 48}, FormatTime(GetElapsed()), Style("large"));
     const bool isLost = m_Result == Result::NewBest && !PlayerPrefs::AreKept();
-    GUI::Label(BesideRider(-180, -8, 360, 24), isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
-    if (GUI::Button(BesideRider(-128, 24, 124, 48), "Again")) LevelSession::Get()->Respawn();
-    if (GUI::Button(BesideRider(4, 24, 124, 48), "Next level", Style("accent")) || IsKeyPressed(kKeyReturn))
-        GoToNextLevel();
-    GUI::Label(BesideRider(-128, 72, 124, 24), "R", Style("smallCentered"));
-    GUI::Label(BesideRider(4, 72, 124, 24), "Return", Style("smallCentered"));
+    GUI::Label({20, 92, 360, 24}, isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
+    if (GUI::Button({72, 124, 124, 48}, "Again")) LevelSession::Get()->Respawn();
+    if (GUI::Button({204, 124, 124, 48}, "Next level", Style("accent")) || IsKeyPressed(kKeyReturn)) GoToNextLevel();
+    GUI::Label({72, 172, 124, 24}, "R", Style("smallCentered"));
+    GUI::Label({204, 172, 124, 24}, "Return", Style("smallCentered"));
+    GUI::EndGroup();
     if (GUI::Button(BesideRider(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
 }
 
@@ -149,20 +148,24 @@ void RideOverlay::DrawReplayBanner() const {
 void RideOverlay::DrawServerPanel() {
     constexpr int kBottom = -110, kRow = 40, kMargin = 8;
     const std::optional<float> record = m_Report.GetRecord(), rating = m_Report.GetRating();
-    const int height = kRow * (record.has_value() + rating.has_value()) + 2 * kMargin;
     if (!record && !rating) return;
-    GUI::Box(BesideRider(-200, kBottom - height, 400, height));
+    const int height = kRow * (record.has_value() + rating.has_value()) + 2 * kMargin;
+    BeginPanel(BesideRider(-200, kBottom - height, 400, height));
+    Rect row = {24, kMargin, 352, kRow};
     if (record) {
-        const Rect row = BesideRider(-176, kBottom - height + kMargin, 352, kRow);
         GUI::Label(row, "World record");
         GUI::Label(row, FormatTime(*record), Style("right"));
+        row.y += kRow;
     }
-    if (!rating) return;
-    const int top = kBottom - kMargin - kRow;
-    const Rect firstStar = BesideRider(16, top + 4, 32, 32);
-    GUI::Label(BesideRider(-176, top, 180, kRow), m_Report.MayRate() ? "Rate this level" : "Rating");
-    if (!m_Report.MayRate()) return Stars.Draw(firstStar, *rating);
-    if (const int stars = Stars.Ask(firstStar, *rating)) StartCoroutine(m_Report.SubmitRatingRoutine(stars));
+    if (rating) DrawRating(row, *rating);
+    GUI::EndGroup();
+}
+
+void RideOverlay::DrawRating(const Rect& row, float rating) {
+    const Rect firstStar = {row.x + 192, row.y + 4, 32, 32};
+    GUI::Label(row, m_Report.MayRate() ? "Rate this level" : "Rating");
+    if (!m_Report.MayRate()) return Stars.Draw(firstStar, rating);
+    if (const int stars = Stars.Ask(firstStar, rating)) StartCoroutine(m_Report.SubmitRatingRoutine(stars));
 }
 
 void RideOverlay::DrawNotice() const {

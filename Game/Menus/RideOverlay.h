@@ -36,6 +36,7 @@ private:
     void DrawIntroduction() const;
     void DrawFinishPanel() const;
     void DrawServerPanel();
+    void DrawRating(const Rect& row, float rating);
     void DrawReplayBanner() const;
     void DrawNotice() const;
 
