@@ -17,9 +17,7 @@ void FinishTrigger::Update() {
     if (GetTransform(m_Bike).GetPosition().x + kReach <= GetTransform().GetPosition().x) return;
 
     GameState::Finished = true;
-    const Ref<AudioSource> audio = GetComponent<AudioSource>();
-    audio->SetVolume(GameState::SoundVolume);
-    ReplayOneShotSound::Play(*audio, FinishClip);
+    PlaySound(*this, FinishClip);
     const float rollOut = GetComponent<Rigidbody>(m_Bike)->GetVelocity().x * kRollOutTime;
     if (Fireworks) ReplaySpawner::Spawn(Fireworks, GetTransform().GetPosition() + Vector3::kRight * rollOut);
 }

@@ -29,10 +29,7 @@ void RandomPitchSound::PlayOnce() {
 }
 
 void RandomPitchSound::Play(AudioClip* clip, PitchRange pitch, float volume) const {
-    const Ref<AudioSource> source = GetComponent<AudioSource>();
-    source->SetVolume(GameState::SoundVolume);
-    source->SetPitch(Random::Range(pitch.min, pitch.max));
-    ReplayOneShotSound::Play(*source, clip, volume);
+    PlaySound(*this, clip, Random::Range(pitch.min, pitch.max), volume);
 }
 
 IMPLEMENT_SCRIPT(RandomPitchSound, CalledByName<&RandomPitchSound::PlayOnce>)

@@ -8,6 +8,7 @@
 #include "Game/Layers.h"
 #include "Game/Objects/EditableObject.h"
 #include "Game/Objects/ThingSounds.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "NuvakEngine/Rendering.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
@@ -24,7 +25,7 @@ void Explosive::Explode() {
     ThrowRiderOff();
     SetWhole(false);
     GetComponent<ExplosionController>()->Explode();
-    PlayThingSound(*this, ExplosionClip);
+    PlaySound(*this, ExplosionClip);
 }
 
 void Explosive::SetWhole(bool isWhole) {

@@ -5,6 +5,7 @@
 #include "Game/Levels/LevelBuilder.h"
 #include "Game/Levels/ThingKinds.h"
 #include "Game/Objects/ThingSounds.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "Game/Support/HasPassed.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Scripting/ImplementScript.h"
@@ -78,7 +79,7 @@ void ScaledJointAnchor::OnCollisionEnter(Collision& collision) {
 
 void ScaledJointAnchor::FixedUpdate() {
     const Phase phase = Step();
-    if (phase == Phase::PushBegins) PlayThingSound(*this, Clip);
+    if (phase == Phase::PushBegins) PlaySound(*this, Clip);
     if (phase == Phase::PushBegins || phase == Phase::Pushing)
         GetComponent<Rigidbody>()->AddTorque(Vector3::kForward * (-Torque * (IsLarge() ? kLargePushFactor : 1)));
 }
@@ -97,8 +98,8 @@ void LinearLimitJointForce::OnCollisionEnter(Collision& collision) {
 void LinearLimitJointForce::FixedUpdate() {
     const Phase phase = Step();
     if (!AreMechanismsDriven()) return;
-    if (phase == Phase::PushBegins) PlayThingSound(*this, StartClip);
-    if (phase == Phase::PushEnds) PlayThingSound(*this, EndClip);
+    if (phase == Phase::PushBegins) PlaySound(*this, StartClip);
+    if (phase == Phase::PushEnds) PlaySound(*this, EndClip);
     const bool isPushing = phase == Phase::PushBegins || phase == Phase::Pushing;
     const float force = Force * (IsLarge() ? kLargePushFactor : 1);
     GetComponent<Rigidbody>()->AddRelativeForce(Vector3::kUp * (isPushing ? force : -force));
@@ -120,7 +121,7 @@ void LinearLimitJointSound::FixedUpdate() {
         Move();
     } else if (HasPassed(WaitTime * (m_GoesDown ? 1 : kBottomWaitFactor), *m_PauseStart)) {
         m_PauseStart.reset();
-        if (!m_GoesDown) PlayThingSound(*this, RiseClip);
+        if (!m_GoesDown) PlaySound(*this, RiseClip);
     }
 }
 
@@ -141,7 +142,7 @@ void LinearLimitJointSound::StopAt(float height) {
 
 void LinearLimitJointSound::TurnAround() {
     if (m_GoesDown)
-        PlayThingSound(*this, ImpactClip);
+        PlaySound(*this, ImpactClip);
     else
         GetComponent<AudioSource>()->Stop(); // it is up before its rise has been heard out
     m_PauseStart = Time::GetTime();

@@ -13,19 +13,12 @@ constexpr float kAudibleRoll = 0.5f; ///< radians a second
 
 } // namespace
 
-void PlayThingSound(const Script& thing, AudioClip* clip, float pitch, float volume) {
-    const Ref<AudioSource> source = thing.GetComponent<AudioSource>();
-    source->SetVolume(GameState::SoundVolume);
-    source->SetPitch(pitch);
-    ReplayOneShotSound::Play(*source, clip, volume);
-}
-
 void PlayHitSound(const Script& thing, AudioClip* clip, const Collision& collision) {
     if (collision.GetContactCount() == 0) return;
     const float speed = Dot(collision.GetRelativeVelocity(), NormalizeSafe(collision.GetContact(0).normal));
     if (speed <= kSilentHitSpeed) return;
-    PlayThingSound(thing, clip, Random::Range(kLowestPitch, kHighestHitPitch),
-                   Mathf::Min((speed - kSilentHitSpeed) * kVolumePerHitSpeed, 1.0f));
+    PlaySound(thing, clip, Random::Range(kLowestPitch, kHighestHitPitch),
+              Mathf::Min((speed - kSilentHitSpeed) * kVolumePerHitSpeed, 1.0f));
 }
 
 void KeepLoopPlaying(const Script& thing, bool isHeard, float pitch) {
@@ -49,7 +42,7 @@ void RollingSound::Update() {
 
 void RandomPitchOneShot::OnCollisionEnter(Collision& collision) {
     if (GameTexts::HasMark(collision.GetGameObject().GetName(), GameTexts::kWheelNameFragment))
-        PlayThingSound(*this, Clip, Random::Range(kLowestPitch, kHighestWheelPitch));
+        PlaySound(*this, Clip, Random::Range(kLowestPitch, kHighestWheelPitch));
 }
 
 IMPLEMENT_SCRIPT(RollingSound)

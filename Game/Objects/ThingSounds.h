@@ -5,8 +5,6 @@
 #include "NuvakEngine/Physics.h"
 #include "Runtime/Audio/AudioClip.h"
 
-/// Every single sound of a thing goes through here. The volume is a share of the player's.
-void PlayThingSound(const Script& thing, AudioClip* clip, float pitch = 1, float volume = 1);
 /// As loud as the hit was hard; a soft one is silent.
 void PlayHitSound(const Script& thing, AudioClip* clip, const Collision& collision);
 /// Keeps the source's own clip playing at a pitch, or silent.

@@ -3,8 +3,8 @@
 #include "Game/Bike/BikeController.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
-#include "Game/Objects/ThingSounds.h"
 #include "Game/Replay/ReplayEffects.h"
+#include "Game/Replay/ReplaySounds.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 constexpr float kFlatFrontRadius = 0.82f, kFlatFrontDrag = 500;
@@ -25,7 +25,7 @@ void TyrePuncture::OnCollisionEnter(Collision& collision) {
 
 void TyrePuncture::LetAirOut(Rigidbody& wheel, float angularDrag) const {
     wheel.SetAngularDrag(angularDrag);
-    PlayThingSound(*this, PunctureClip);
+    PlaySound(*this, PunctureClip);
     if (PuffPrefab) ReplaySpawner::Spawn(PuffPrefab, wheel.GetPosition());
 }
 

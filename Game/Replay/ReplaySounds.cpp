@@ -1,5 +1,6 @@
 #include "Game/Replay/ReplaySounds.h"
 
+#include "Game/GameState.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 ReplaySoundEvent ReplayAudioSource::Sample() {
@@ -50,6 +51,13 @@ void ReplayOneShotSound::Show(const ReplayOneShotEvent& shot) {
     const Ref<AudioSource> source = GetComponent<AudioSource>();
     source->SetPitch(shot.Pitch);
     source->PlayOneShot(shot.Clip, shot.Volume);
+}
+
+void PlaySound(const Script& script, AudioClip* clip, float pitch, float volume) {
+    const Ref<AudioSource> source = script.GetComponent<AudioSource>();
+    source->SetVolume(GameState::SoundVolume);
+    source->SetPitch(pitch);
+    ReplayOneShotSound::Play(*source, clip, volume);
 }
 
 IMPLEMENT_SCRIPT(ReplayAudioSource)

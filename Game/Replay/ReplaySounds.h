@@ -63,3 +63,6 @@ public:
 private:
     void Show(const ReplayOneShotEvent& shot) override;
 };
+
+/// Plays it so through the source beside a script, at a pitch, and at a share of the player's volume.
+void PlaySound(const Script& script, AudioClip* clip, float pitch = 1, float volume = 1);
