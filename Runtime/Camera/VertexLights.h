@@ -17,7 +17,7 @@ struct VisibilityNode;
 /// any order, and so objects with the same lights have equal sets and can be drawn together.
 struct LightSet {
     int count = 0;
-    std::array<int, kMaxVertexLights> lights = {}; ///< What VertexLights calls them; 0 behind the last.
+    std::array<int, kMaxVertexLights> lights = {}; ///< what VertexLights calls them; 0 behind the last
 
     bool operator==(const LightSet&) const = default;
 };

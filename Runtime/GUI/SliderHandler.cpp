@@ -13,7 +13,7 @@ constexpr float kPageShare = 0.9f; // so that a little of the last page stays in
 struct SliderDragState : GUIControlState {
     float startPointer = 0;
     float startValue = 0;
-    int pageSide = 0; ///< of the thumb, where the track is held: -1 or 1. 0 while the thumb is dragged.
+    int pageSide = 0; ///< of the thumb, where the track is held: -1 or 1. 0 while the thumb is dragged
 };
 
 Rectf GetGrabRect(Rectf thumb) {

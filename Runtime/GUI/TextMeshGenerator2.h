@@ -1,5 +1,6 @@
-// Texts of the GUI, laid out once and kept while they are used. Lines follow each other downwards from an anchor point,
-// and start, end or have their middle there.
+// Texts of the GUI's controls, laid out once and kept while they are used. Lines follow each other downwards from an
+// anchor point, and start, end or have their middle there. It is the right one where a text is wrapped or has a
+// cursor; texts that are objects have TextMeshBuilder, which measures by other rules.
 #pragma once
 
 #include "Runtime/GUI/GUIPainter.h"

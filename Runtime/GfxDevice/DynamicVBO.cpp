@@ -15,7 +15,7 @@ bool TakesIndices(ChunkPrimitive primitive) {
 template <class T> bool Grow(std::vector<T>& memory, size_t size) {
     if (memory.size() >= size) return true;
     try {
-        memory.clear(); // The last chunk need not be copied.
+        memory.clear(); // the last chunk need not be copied
         memory.resize(size);
         return true;
     } catch (const std::bad_alloc&) {

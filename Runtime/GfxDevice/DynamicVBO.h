@@ -11,16 +11,16 @@
 namespace Nuvak {
 
 enum ChunkPrimitive {
-    kChunkTriangles,     ///< Indexed.
-    kChunkTriangleStrip, ///< Without indices.
-    kChunkQuads,         ///< Every four vertices, without indices.
+    kChunkTriangles,     ///< indexed
+    kChunkTriangleStrip, ///< without indices
+    kChunkQuads,         ///< every four vertices, without indices
     kChunkIndexedTriangleStrip,
 };
 
 /// Where to write: vertices interleaved as VertexChannels.h says. False when there is no memory: then draw nothing.
 struct VertexChunk {
     void* vertices = nullptr;
-    uint16_t* indices = nullptr; ///< Null for primitives without indices.
+    uint16_t* indices = nullptr; ///< null for primitives without indices
 
     explicit operator bool() const { return vertices; }
 };

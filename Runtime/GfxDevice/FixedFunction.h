@@ -8,11 +8,11 @@ namespace Nuvak {
 
 /// A light, in the space of the world matrix in force when it is set.
 struct VertexLightData {
-    Vector4f position = {0, 0, 0, 1}; ///< For a directional light, w is 0 and the rest the direction it shines in.
+    Vector4f position = {0, 0, 0, 1}; ///< for a directional light, w is 0 and the rest the direction it shines in
     Vector4f spotDirection = {1, 0, 0, 0};
-    ColorRGBAf color = {}; ///< Times the intensity.
+    ColorRGBAf color = {}; ///< times the intensity
     float quadraticAttenuation = 0;
-    float spotAngle = -1; ///< The full angle of the cone in degrees; -1 when the light is no spot.
+    float spotAngle = -1; ///< the full angle of the cone in degrees; -1 when the light is no spot
 };
 
 struct MaterialParams {
@@ -20,13 +20,13 @@ struct MaterialParams {
     ColorRGBAf diffuse;
     ColorRGBAf specular;
     ColorRGBAf emission;
-    float shininess = 0; ///< From 0 to 1.
+    float shininess = 0; ///< from 0 to 1
 };
 
 /// Which part of the material follows the vertex colour.
 enum ColorMaterialMode {
     kColorMaterialDisabled = 0,
-    kColorMaterialEmission = 1, ///< Not supported by this device.
+    kColorMaterialEmission = 1, ///< not supported by this device
     kColorMaterialAmbientAndDiffuse = 2,
 };
 

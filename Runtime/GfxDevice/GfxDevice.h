@@ -181,7 +181,7 @@ private:
         };
 
         const BlendState* blendState = nullptr;
-        float alphaReference = 0; ///< That the blend state came with.
+        float alphaReference = 0; ///< that the blend state came with
         bool blending = false;
         BlendFactor sourceFactor = kBlendOne, destinationFactor = kBlendZero;
         bool alphaTesting = false;
@@ -214,7 +214,7 @@ private:
     Matrix4x4f m_View, m_World, m_Projection;
     const RenderSurface* m_ColorTarget = nullptr;
     const RenderSurface* m_DepthTarget = nullptr;
-    uint32_t m_Framebuffer = 0; ///< For render textures; made when first needed.
+    uint32_t m_Framebuffer = 0; ///< for render textures; made when first needed
     Sent m_Sent;
 };
 

@@ -11,12 +11,12 @@ public:
     using Clock = std::chrono::steady_clock;
 
     int drawCalls = 0;
-    int primitives = 0;          ///< As the callers count them.
-    int effectivePrimitives = 0; ///< As GL does: with the empty triangles that join strips.
+    int primitives = 0;          ///< as the callers count them
+    int effectivePrimitives = 0; ///< as GL does: with the empty triangles that join strips
     int vertices = 0;
     int batchedObjects = 0;
     int textureBinds = 0;
-    int redundantTextureBinds = 0; ///< Asked for while the texture was bound already.
+    int redundantTextureBinds = 0; ///< asked for while the texture was bound already
     int renderTargetChanges = 0;
     int renderTextureGrabs = 0;
     int vertexBufferUploads = 0;
@@ -26,7 +26,7 @@ public:
     Clock::duration stopwatchTime = {};
 
     // These outlive the frame.
-    int64_t renderTextureBytes = 0; ///< Held now.
+    int64_t renderTextureBytes = 0; ///< held now
     /// Reads the clock before and after each draw and clear. That costs about as much as the device's own part of a
     /// small draw.
     bool timesCalls = false;

@@ -27,7 +27,7 @@ inline constexpr int kMaxVertexLights = 8;
 
 /// The values here are those without a device, as tools see them.
 struct GraphicsCaps {
-    int maxTextureUnits = 1; ///< Those that the device uses, at most kMaxTextureUnits.
+    int maxTextureUnits = 1; ///< those that the device uses, at most kMaxTextureUnits
     int maxTextureSize = 256;
     int maxRenderTextureSize = 128;
     int maxAnisotropy = 1;

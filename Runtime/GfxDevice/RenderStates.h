@@ -8,7 +8,7 @@ namespace Nuvak {
 
 /// For the depth test and the alpha test: how the new value must compare with the old one or the reference.
 enum CompareFunction {
-    kCompareDisabled, ///< The test is off.
+    kCompareDisabled, ///< the test is off
     kCompareNever,
     kCompareLess,
     kCompareEqual,

@@ -9,11 +9,11 @@ namespace Nuvak {
 
 enum RenderTextureFormat : int {
     kRenderTextureARGB32 = 0,
-    kRenderTextureDepth = 1, ///< This device has neither it nor 2 and 3.
+    kRenderTextureDepth = 1, ///< this device has neither it nor 2 and 3
     kRenderTextureRGB565 = 4,
     kRenderTextureARGB4444 = 5,
     kRenderTextureARGB1555 = 6,
-    kRenderTextureDefault = 7, ///< That of the current target.
+    kRenderTextureDefault = 7, ///< that of the current target
     kRenderTextureFormatCount,
 };
 

@@ -13,8 +13,8 @@ namespace Nuvak {
 class VBO {
 public:
     enum Usage {
-        kStatic,       ///< Uploaded once.
-        kClientMemory, ///< Kept here and drawn from here: for vertices that change every frame.
+        kStatic,       ///< uploaded once
+        kClientMemory, ///< kept here and drawn from here: for vertices that change every frame
     };
 
     explicit VBO(Usage usage = kStatic) : m_Usage(usage) {}
@@ -46,8 +46,8 @@ private:
     Usage m_Usage;
     bool m_Mapped = false;
     uint32_t m_ChannelMask = 0;
-    uint32_t m_Buffer = 0;             ///< Holds the vertices of a static buffer.
-    std::vector<std::byte> m_Vertices; ///< Holds those in client memory.
+    uint32_t m_Buffer = 0;             ///< holds the vertices of a static buffer
+    std::vector<std::byte> m_Vertices; ///< holds those in client memory
     const uint16_t* m_Indices = nullptr;
 };
 

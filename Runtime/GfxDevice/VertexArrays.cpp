@@ -101,8 +101,8 @@ void VertexArrays::UploadBuffer(uint32_t& buffer, const void* bytes, size_t byte
 }
 
 void VertexArrays::DeleteBuffer(uint32_t& buffer) {
-    if (m_Source.buffer == buffer) m_Source = {}; // Its name may come back as another buffer.
-    if (m_Buffer == buffer) m_Buffer = 0;         // GL unbinds it.
+    if (m_Source.buffer == buffer) m_Source = {}; // its name may come back as another buffer
+    if (m_Buffer == buffer) m_Buffer = 0;         // GL unbinds it
     glDeleteBuffers(1, &buffer);
     buffer = 0;
 }

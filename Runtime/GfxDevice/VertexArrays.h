@@ -13,7 +13,7 @@ namespace Nuvak {
 /// Interleaved vertices, in a GL buffer or in client memory.
 struct VertexSource {
     uint32_t channelMask = 0;
-    uint32_t buffer = 0; ///< 0 for client memory.
+    uint32_t buffer = 0; ///< 0 for client memory
     const std::byte* clientMemory = nullptr;
 };
 
@@ -42,7 +42,7 @@ private:
     struct Array {
         uint8_t input;
         uint8_t components;
-        uint8_t offset; ///< From the start of the vertex.
+        uint8_t offset; ///< from the start of the vertex
     };
 
     void ChooseArrays(uint32_t channelMask, const VertexChannelBindings& bindings);
@@ -61,7 +61,7 @@ private:
     std::array<Array, 3 + kMaxTextureUnits> m_Arrays;
     int m_ArrayCount = 0;
     int m_Stride = 0;
-    uint32_t m_EnabledInputs = 0; ///< One bit for each ShaderInput.
+    uint32_t m_EnabledInputs = 0; ///< one bit for each ShaderInput
     uint32_t m_Buffer = 0;
     int m_ActiveUnit = 0;
 };

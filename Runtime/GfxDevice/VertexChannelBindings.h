@@ -12,9 +12,9 @@ enum ShaderInput {
     kInputNormal = 3,
     /// The coordinates of every texture stage that generates none. A pass spreads it over the units before it draws.
     kInputTexCoord = 4,
-    kInputTexCoord0 = 5, ///< Texture unit 0. Units 1 to 7 follow.
+    kInputTexCoord0 = 5, ///< texture unit 0. Units 1 to 7 follow
     kInputTexCoord7 = 12,
-    kInputAttribute0 = 13, ///< Generic attributes of vertex programs, which this device doesn't run.
+    kInputAttribute0 = 13, ///< generic attributes of vertex programs, which this device doesn't run
     kInputAttribute15 = 28,
     kShaderInputCount,
 };

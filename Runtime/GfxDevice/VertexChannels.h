@@ -10,12 +10,12 @@
 namespace Nuvak {
 
 enum VertexChannel {
-    kChannelVertex,    ///< Position: three floats.
-    kChannelNormal,    ///< Three floats.
-    kChannelColor,     ///< ColorRGBA32.
-    kChannelTexCoord0, ///< Two floats.
-    kChannelTexCoord1, ///< Two floats.
-    kChannelTangent,   ///< Four floats.
+    kChannelVertex,    ///< position: three floats
+    kChannelNormal,    ///< three floats
+    kChannelColor,     ///< ColorRGBA32
+    kChannelTexCoord0, ///< two floats
+    kChannelTexCoord1, ///< two floats
+    kChannelTangent,   ///< four floats
     kVertexChannelCount,
 };
 
@@ -54,8 +54,8 @@ struct IndexRange {
     int firstByte = 0;
     int indexCount = 0;
     bool isTriStrip = false;
-    int triangleCount = 0; ///< Without those that only join strips.
-    int firstVertex = 0;   ///< The indices lie between this vertex and the next vertexCount.
+    int triangleCount = 0; ///< without those that only join strips
+    int firstVertex = 0;   ///< the indices lie between this vertex and the next vertexCount
     int vertexCount = 0;
 };
 

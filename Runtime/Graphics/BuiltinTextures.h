@@ -20,7 +20,7 @@ void InitBuiltinTextures();
 void CleanupBuiltinTextures();
 
 struct BuiltinTexture {
-    std::string_view name; ///< As shaders write it.
+    std::string_view name; ///< as shaders write it
     PPtr<Texture2D> texture;
 };
 /// In the order of the device's slots.

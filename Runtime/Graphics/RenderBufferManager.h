@@ -27,7 +27,7 @@ public:
 private:
     struct FreeTexture {
         int instanceID;
-        int lastUse; ///< The frame in which it came back.
+        int lastUse; ///< the frame in which it came back
     };
 
     std::vector<FreeTexture> m_Free; // the oldest first

@@ -13,7 +13,7 @@ struct ImageView;
 
 enum AnisotropicFiltering {
     kAnisotropicDisable,
-    kAnisotropicEnable, ///< As each texture says.
+    kAnisotropicEnable, ///< as each texture says
     kAnisotropicForceEnable,
 };
 

@@ -99,7 +99,7 @@ private:
         TextureFormat format = TextureFormat::ARGB32;
         bool mipMap = false;
         int imageCount = 0;
-        std::vector<uint8_t> pixels; ///< Image after image, each with its levels.
+        std::vector<uint8_t> pixels; ///< image after image, each with its levels
 
         int CountLevels() const { return mipMap ? CalculateMipMapCount(width, height) : 1; }
         size_t GetImageSize() const { return CalculateImageMipMapSize(width, height, format, CountLevels()); }

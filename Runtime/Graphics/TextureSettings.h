@@ -24,7 +24,7 @@ struct GLTextureSettings {
     static void SetUserAnisoLimits(int minimum, int maximum);
 
     TextureFilter m_FilterMode = kFilterBilinear;
-    int m_Aniso = 1; ///< 0 for none, whatever the quality.
+    int m_Aniso = 1; ///< 0 for none, whatever the quality
     float m_MipBias = 0;
     TextureWrap m_WrapMode = kWrapRepeat;
 };

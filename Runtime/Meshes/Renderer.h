@@ -18,10 +18,10 @@ class Scene;
 
 /// How a renderer stood when a camera saw it last: all that sorting, lighting and drawing read.
 struct VisibilityNode {
-    Matrix4x4f worldMatrix; ///< Has no scale where that is uneven: the geometry has to carry such a scale itself.
-    float inverseScale = 1; ///< Of that matrix.
-    int transformType = 0;  ///< The ScaleType bits but ScaleTypeUnit.
-    AABB localBounds;       ///< In the space that the matrix starts from.
+    Matrix4x4f worldMatrix; ///< has no scale where that is uneven: the geometry has to carry such a scale itself
+    float inverseScale = 1; ///< of that matrix
+    int transformType = 0;  ///< the ScaleType bits but ScaleTypeUnit
+    AABB localBounds;       ///< in the space that the matrix starts from
     AABB worldBounds;
     uint32_t layerMask = 0;
 };

@@ -43,21 +43,21 @@ private:
 
     struct Triangle {
         std::array<uint32_t, 3> corners;
-        std::array<int, 3> neighbours = {kNone, kNone, kNone}; ///< Each across from the corner of its number.
-        int lastAttempt = 0;                                   ///< That passed it; kTaken once it is in the strip.
+        std::array<int, 3> neighbours = {kNone, kNone, kNone}; ///< each across from the corner of its number
+        int lastAttempt = 0;                                   ///< that passed it; kTaken once it is in the strip
     };
 
     struct Edge {
         uint32_t low, high;
         int triangle;
         int oppositeCorner;
-        bool runsUp; ///< Whether the triangle goes from `low` to `high`.
+        bool runsUp; ///< whether the triangle goes from `low` to `high`
     };
 
     struct Run {
         std::vector<uint32_t> indices;
         std::vector<int> triangles;
-        bool isTurned = false; ///< Whether `indices` show their backs.
+        bool isTurned = false; ///< whether `indices` show their backs
     };
 
     std::vector<Edge> SortEdges() const {

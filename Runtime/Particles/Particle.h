@@ -16,9 +16,9 @@ struct Particle {
     Vector3f position;
     Vector3f velocity;
     float size = 0;
-    float rotation = 0; ///< Radians.
+    float rotation = 0; ///< radians
     float angularVelocity = 0;
-    float energy = 0; ///< The seconds that it has left.
+    float energy = 0; ///< the seconds that it has left
     float startEnergy = 0;
     ColorRGBA32 color = {255, 255, 255, 255};
 };
@@ -46,7 +46,7 @@ struct ParticleBounds {
 struct ParticleEmitterInfo {
     ParticleBounds bounds;
     bool useWorldSpace = true;
-    bool hasEmitted = false; ///< Since the game object became active.
+    bool hasEmitted = false; ///< since the game object became active
     bool emitOn = false;
 };
 

@@ -48,7 +48,7 @@ protected:
         unsigned count;
         float deltaTime;
         Vector3f velocity;
-        Matrix3x3f rotation; ///< From the emitter's axes.
+        Matrix3x3f rotation; ///< from the emitter's axes
     };
 
     /// Makes each particle with the steps below, in their order, and adds it. Adds none when they have no place.

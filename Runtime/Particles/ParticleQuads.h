@@ -14,17 +14,17 @@ inline constexpr float kHalfDiagonal = 0.70710677f;
 
 enum class ParticleRenderMode : int {
     Billboard = 0,
-    StretchAhead = 1,    ///< From the particle to where it goes.
-    SortedBillboard = 2, ///< The farthest are drawn first.
-    Stretch = 3,         ///< From the particle to where it came from.
+    StretchAhead = 1,    ///< from the particle to where it goes
+    SortedBillboard = 2, ///< the farthest are drawn first
+    Stretch = 3,         ///< from the particle to where it came from
     HorizontalBillboard = 4,
-    VerticalBillboard = 5, ///< Upright, and turned towards the camera.
+    VerticalBillboard = 5, ///< upright, and turned towards the camera
 };
 
 /// A texture as a grid of pictures that a particle shows one after the other, from the top left row by row.
 struct UVAnimation {
     int xTile = 1, yTile = 1;
-    float cycles = 1; ///< In a particle's life.
+    float cycles = 1; ///< in a particle's life
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(xTile, "x Tile");
@@ -38,8 +38,8 @@ struct UVAnimation {
 /// How an effect wants its particles drawn.
 struct ParticleStyle {
     ParticleRenderMode mode = ParticleRenderMode::Billboard;
-    float lengthScale = 2;   ///< A stretched quad is so many times the particle's size long,
-    float velocityScale = 0; ///< and longer by what it travels in so many seconds.
+    float lengthScale = 2;   ///< a stretched quad is so many times the particle's size long,
+    float velocityScale = 0; ///< and longer by what it travels in so many seconds
     UVAnimation uvAnimation;
 
     bool IsStretched() const { return mode == ParticleRenderMode::StretchAhead || mode == ParticleRenderMode::Stretch; }
@@ -51,7 +51,7 @@ struct ParticleStyle {
 struct ParticleView {
     Matrix4x4f toCamera;
     Vector3f forward;
-    Vector3f velocity; ///< What doesn't count when particles are stretched.
+    Vector3f velocity; ///< what doesn't count when particles are stretched
     /// No quad is larger than the first and the second times its distance together.
     float maxSize = kInfinity, maxSizePerDistance = 0;
 };

@@ -34,8 +34,8 @@ struct IntShader {
     /// The shader that the text names for a dependency, null when it names none.
     const std::string* GetDependency(std::string_view name) const;
 
-    std::vector<SubShader> subShaders; ///< Never empty.
-    PropertySheet defaults;            ///< The first values of the properties.
+    std::vector<SubShader> subShaders; ///< never empty
+    PropertySheet defaults;            ///< the first values of the properties
     std::vector<ParserDependency> dependencies;
 
     int plainSubShader = -1;

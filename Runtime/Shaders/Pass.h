@@ -14,9 +14,9 @@ namespace Lumora {
 /// When a pass is drawn. The names in shader texts are those without the k.
 enum LightMode {
     kAlways,
-    kVertex,       ///< Lit by the lights of the scene.
-    kVertexLM,     ///< For objects with a lightmap.
-    kVertexLMRGBM, ///< For objects with a lightmap of that encoding, which this device can't decode.
+    kVertex,       ///< lit by the lights of the scene
+    kVertexLM,     ///< for objects with a lightmap
+    kVertexLMRGBM, ///< for objects with a lightmap of that encoding, which this device can't decode
     kForwardBase,
     kForwardAdd,
     kPrepassBase,

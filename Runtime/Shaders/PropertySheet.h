@@ -77,7 +77,7 @@ inline Vector4f ToVector(const ColorRGBAf& color) { return {color.r, color.g, co
 /// What all materials see: the built-in values, such as those of the fog, and properties that a material itself lacks.
 struct GlobalShaderValues {
     PropertySheet sheet;
-    FogMode fogMode = kFogDisabled; ///< Of the scene; a pass can have its own.
+    FogMode fogMode = kFogDisabled; ///< of the scene; a pass can have its own
 };
 GlobalShaderValues& GetGlobalShaderValues();
 /// Shows a texture, or none, to all materials that lack the property. Its placement is reset.

@@ -1,4 +1,5 @@
-// Lays a text out as one quad for each letter. Lines run towards +x and follow each other towards -y.
+// Lays a text out as one quad for each letter. Lines run towards +x and follow each other towards -y. It is the right
+// one for texts that are objects, as TextMesh and GUIText; those of the GUI's controls have TextMeshGenerator2.
 #pragma once
 
 #include "Runtime/Math/AABB.h"
