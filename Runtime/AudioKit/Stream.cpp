@@ -10,6 +10,8 @@ Stream::Stream(const Sound& sound, int64_t firstFrame)
     : m_Decoder(Decoder::Open(sound.streamedData, sound.format.frames)), m_Format(sound.format),
       m_FirstFrame(firstFrame), m_Ring(static_cast<size_t>(kRingFrames * m_Format.channels)), m_Written(firstFrame),
       m_Released(firstFrame) {
+    // What arrived last may say otherwise than the start did.
+    if (m_Decoder->GetFormat().channels != m_Format.channels) throw SoundError("Its channels have changed.");
     if (firstFrame > 0) m_Decoder->Seek(firstFrame);
     FillUpTo(firstFrame + kChunkFrames);
 }

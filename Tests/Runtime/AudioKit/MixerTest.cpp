@@ -156,6 +156,20 @@ TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndAndWhileItArrives) {
     EXPECT_NEAR(MeasureLevel(Listen(0.5f)), kToneLevel, 0.015f);
 }
 
+TEST_F(Mixing, ADownloadWhoseEndGivesItOtherChannelsIsRefused) {
+    std::string file = MakeToneFile({"AIFF", SF_FORMAT_AIFF | SF_FORMAT_PCM_16, kOutputRate, 2}, 1);
+    constexpr size_t kFormatSize = 26, kChannels = 9;
+    std::string format = file.substr(file.find("COMM"), kFormatSize);
+    format[kChannels] = 1;
+    file += format;
+
+    const auto download = std::make_shared<SlowDownload>(ToData(file));
+    const std::shared_ptr<const Sound> sound = OpenStreamedSound(download);
+    download->arrived = download->GetSize();
+    const SilentConsole silence;
+    EXPECT_FALSE(m_Mixer.Play(sound, kOnTheLeft));
+}
+
 TEST_F(Mixing, DamagedFilesAreRefusedOrPlayedSafely) {
 #ifdef __SANITIZE_ADDRESS__
     const __lsan::ScopedDisabler leaks; // libsndfile loses 6 KB for each Ogg file whose header is damaged
