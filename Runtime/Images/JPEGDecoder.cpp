@@ -46,7 +46,7 @@ void FailWhenDataIsMissing(j_common_ptr file, int level) {
 
 /// A progressive file refines the whole picture scan by scan. Real ones have some ten; a scan that says nothing takes
 /// 30 bytes, and as long as any other.
-void FailWithoutEnd(j_common_ptr file) {
+void FailAfterTooManyScans(j_common_ptr file) {
     constexpr int kMostScans = 64;
     if (reinterpret_cast<j_decompress_ptr>(file)->input_scan_number <= kMostScans) return;
     auto& reader = *static_cast<JPEGReader*>(file->client_data);
@@ -61,7 +61,7 @@ bool ReadHeader(JPEGReader& reader, std::span<const uint8_t> data) {
     reader.errors.emit_message = FailWhenDataIsMissing;
     reader.file.client_data = &reader;
     jpeg_create_decompress(&reader.file);
-    reader.progress.progress_monitor = FailWithoutEnd;
+    reader.progress.progress_monitor = FailAfterTooManyScans;
     reader.file.progress = &reader.progress;
     jpeg_mem_src(&reader.file, data.data(), data.size());
     jpeg_read_header(&reader.file, TRUE);

@@ -129,11 +129,11 @@ std::vector<uint8_t> SplatDatabase::GetWeights(int ownerID) const {
         if (splat % kChannels == 0) alphaMap = ReadAlphaMap(m_AlphaTextures, splat / kChannels, ownerID);
         if (!alphaMap.IsValid()) continue;
         const std::vector<int> columns = Stretch(alphaMap.width, side), rows = Stretch(alphaMap.height, side);
-        uint8_t* weight = &weights[splat];
+        size_t index = splat;
         for (const int row : rows)
             for (const int column : columns) {
-                *weight = alphaMap.Row(row)[column * kChannels + splat % kChannels];
-                weight += m_Splats.size();
+                weights[index] = alphaMap.Row(row)[column * kChannels + splat % kChannels];
+                index += m_Splats.size();
             }
     }
     return weights;

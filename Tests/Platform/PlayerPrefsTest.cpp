@@ -1,3 +1,5 @@
+// Also runs under the thread sanitiser.
+
 #include "Platform/PlayerPrefs.h"
 
 #include "Runtime/Utilities/File.h"
