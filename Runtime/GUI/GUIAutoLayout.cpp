@@ -43,7 +43,10 @@ Rectf GetRect(const GUIControlContent& content, const GUIStyle& style, LayoutOpt
         const bool wraps = style.wordWrap && !content.text.empty() && style.fixedHeight == 0;
         if (wraps && style.fixedWidth == 0) entry.spans[0].min = 0;
         entry.ApplyOptions(options);
-        wraps ? tree.AddWrapped(entry, content, style) : tree.Add(entry);
+        if (wraps)
+            tree.AddWrapped(entry, content, style);
+        else
+            tree.Add(entry);
     });
 }
 

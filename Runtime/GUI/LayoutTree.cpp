@@ -64,17 +64,19 @@ void LayoutTree::Add(const LayoutEntry& entry) {
 void LayoutTree::AddWrapped(const LayoutEntry& entry, const GUIControlContent& content, const GUIStyle& style) {
     Add(entry);
     if (entry.hasSizeOption[1]) return;
+    const auto isRoot = [&](size_t group) { return group == 0 || m_Entries[group].kind == LayoutEntry::kArea; };
     if (m_WrappedTexts.size() == m_WrappedCount) m_WrappedTexts.emplace_back();
     WrappedText& text = m_WrappedTexts[m_WrappedCount++];
     text.entry = m_Entries.size() - 1;
+    text.root = *std::find_if(m_OpenGroups.rbegin(), m_OpenGroups.rend(), isRoot);
     text.style = style;
     text.text = content.text;
     text.image = const_cast<Texture*>(content.image);
 }
 
-void LayoutTree::FitWrappedTexts(size_t first, size_t end) {
+void LayoutTree::FitWrappedTexts(size_t root) {
     for (const WrappedText& text : std::span(m_WrappedTexts).first(m_WrappedCount)) {
-        if (text.entry < first || text.entry >= end) continue;
+        if (text.root != root) continue;
         LayoutEntry& entry = m_Entries[text.entry];
         entry.spans[1].min = entry.spans[1].max = text.style.CalcHeight({text.text, text.image}, entry.rect.width);
     }
@@ -94,7 +96,7 @@ void LayoutTree::Arrange() {
         const bool isArea = root.kind == LayoutEntry::kArea;
         if (index > 0 && !isArea) continue;
         for (const size_t axis : {0, 1}) {
-            if (axis == 1) FitWrappedTexts(index, root.end);
+            if (axis == 1) FitWrappedTexts(index);
             const float given = root.spans[axis].max;
             Measure(index, axis);
             Place(index, axis, root.rect.*kAxes[axis].start,

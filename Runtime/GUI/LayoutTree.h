@@ -64,6 +64,7 @@ struct LayoutEntry {
 /// The height of a text that wraps follows from its width, which is known only when the tree is being arranged.
 struct WrappedText {
     size_t entry;
+    size_t root; ///< the area around it, which is arranged on its own
     GUIStyle style;
     std::string text;
     Ref<Texture> image;
@@ -97,8 +98,8 @@ private:
     void Place(size_t index, size_t axis, float start, float length);
     void PlaceInLine(size_t group, size_t axis, float start, float length);
     void PlaceAcross(size_t group, size_t axis, float start, float length);
-
-    void FitWrappedTexts(size_t first, size_t end);
+    /// Once their widths are known.
+    void FitWrappedTexts(size_t root);
 
     std::vector<LayoutEntry> m_Entries;
     std::vector<WrappedText> m_WrappedTexts; // those behind m_WrappedCount only lend their memory
