@@ -188,6 +188,10 @@ void Player::Handle(const TouchEvent& event) {
     GetTouchInput().Track(scaled, GetScreenManager().GetHeight());
 }
 
+void Player::Handle(const WheelEvent& event) {
+    if (!MoviePlayerContext::IsPlaying()) m_TouchMouse.TurnWheel(event.turn);
+}
+
 void Player::Handle(const KeyEvent& event) {
     if (MoviePlayerContext::IsPlaying() && event.isPressed) return;
     m_Keyboard.TakeKey(event.keyCode, event.isPressed, GetInputManager(), GetInputEventQueue());

@@ -48,7 +48,7 @@ private:
     void TakeEvents();
     void Handle(const TouchEvent& event);
     void Handle(const HoverEvent& event);
-    void Handle(const WheelEvent& event) { m_TouchMouse.TurnWheel(event.turn); }
+    void Handle(const WheelEvent& event);
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);
     void Handle(const CompositionEvent& event);

@@ -3,6 +3,7 @@
 #include "Runtime/Engine/MoviePlayerContext.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/Engine/WebViewController.h"
+#include "Runtime/Input/InputEvent.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Input/TouchInput.h"
 #include "Tests/PlayerFixture.h"
@@ -91,12 +92,14 @@ TEST_F(SystemViews, WhatTheUserDoesDuringAMovieNeverReachesTheGame) {
         Send(KeyEvent{key, true});
         Send(KeyEvent{key, false});
     }
+    Send(WheelEvent{{0, 1}});
     RunFrames();
     projector.observer->MoviePlayBackDidFinish();
     EXPECT_EQ(GetTouchInput().GetTouchCount(), 1) << "The finger from before";
     EXPECT_FALSE(GetInputManager().GetKeyDown('b'));
     EXPECT_FALSE(GetInputManager().IsKeyHeld('a')) << "What was held before can be let go of";
     RunFrames();
+    EXPECT_NE(GetInputEventQueue().GetLastEvent().type, kScrollEvent);
 }
 
 TEST_F(SystemViews, ThatTheSystemLacksLetTheGameGoOn) {
