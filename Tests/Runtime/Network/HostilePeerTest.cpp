@@ -251,6 +251,7 @@ protected:
             samples.push_back(MakeState({0, id, NetworkViewID::Type::Scene}, 1));
             samples.back().WriteBytes(std::array<uint8_t, 40>{});
         }
+        kTalker.Write(samples.emplace_back(kMessageStateRequest));
         BitWriter& everything = samples.emplace_back();
         kTalker.Write(everything);
         everything.WriteBytes(std::array<uint8_t, 60>{});
