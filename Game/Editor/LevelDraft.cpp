@@ -20,8 +20,9 @@ std::future<void>& GetWork() {
 }
 
 template <class Change> void BeginChange(Change change) {
-    GetWork() = std::async(std::launch::async, [before = std::move(GetWork()), change = std::move(change)] {
-        if (before.valid()) before.wait();
+    GetWork() = std::async(std::launch::async, [before = std::move(GetWork()), change = std::move(change)]() mutable {
+        // It lets go of the one before, which would hold all others.
+        if (before.valid()) std::exchange(before, {}).wait();
         change();
     });
 }

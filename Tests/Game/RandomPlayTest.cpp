@@ -6,6 +6,7 @@
 #include "Platform/HttpClient.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Text.h"
+#include "Tests/AllocatedBytes.h"
 #include "Tests/Game/Editor/EditorFixture.h"
 #include "Tests/Game/Online/GameServer.h"
 #include "Tests/Listening.h"
@@ -15,10 +16,7 @@
 
 #include <chrono>
 #include <filesystem>
-#include <malloc.h>
 #include <random>
-
-extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 
 namespace {
 
@@ -36,8 +34,7 @@ struct Needs {
     size_t objects = Object::FindAllDerivedObjects(Object::kClassID).size();
     size_t threads = CountFiles("/proc/self/task");
     size_t openFiles = CountFiles("/proc/self/fd");
-    size_t bytes =
-        __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
+    size_t bytes = GetAllocatedBytes();
 };
 
 int GetSeed() { return ReadSetting("PLAY_SEED", 1); }

@@ -9,13 +9,13 @@
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Text.h"
+#include "Tests/AllocatedBytes.h"
 #include "Tests/Game/RideFixture.h"
 #include "Tests/Runtime/Images/ImageFileMaker.h"
 
 #include <gmock/gmock.h>
 
 #include <fstream>
-#include <malloc.h>
 #include <random>
 
 using State = LevelSelection::State;
@@ -316,7 +316,7 @@ TEST_F(Menu, RandomTouchesAndKeysBreakNothingAndLeaveNothingBehind) {
         if (below(200) == 0) Send(WindowSizeEvent{900 + below(300), 640 + below(200)});
         RunFrames();
         if (Application::GetLoadedLevelName() != "Menu") Open();
-        if (frame % 10000 == 9999) std::cout << frame + 1 << " frames: " << mallinfo2().uordblks << " bytes\n";
+        if (frame % 10000 == 9999) std::cout << frame + 1 << " frames: " << GetAllocatedBytes() << " bytes\n";
     }
 
     for (const int finger : {0, 1}) TouchAt(kTouchEnded, {}, finger);

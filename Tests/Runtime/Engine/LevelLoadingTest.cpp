@@ -1,7 +1,7 @@
 // Also runs under the thread sanitiser.
 
 #include "Runtime/Shaders/Material.h"
-#include "Runtime/Utilities/Sanitizers.h"
+#include "Tests/AllocatedBytes.h"
 #include "Tests/OffscreenWindow.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Engine/Actor.h"
@@ -12,14 +12,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
-
-#if NUVAK_SANITIZED
-extern "C" size_t __sanitizer_get_current_allocated_bytes();
-static size_t GetAllocatedBytes() { return __sanitizer_get_current_allocated_bytes(); }
-#else
-#include <malloc.h>
-static size_t GetAllocatedBytes() { return mallinfo2().uordblks; }
-#endif
 
 namespace {
 

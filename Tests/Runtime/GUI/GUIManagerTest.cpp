@@ -1,11 +1,8 @@
 #include "Runtime/GUI/GUIState.h"
 #include "Runtime/Math/Random.h"
+#include "Tests/AllocatedBytes.h"
 #include "Tests/Runtime/GUI/GUIFixture.h"
 #include "Tests/Runtime/GUI/Gallery.h"
-
-#include <malloc.h>
-
-extern "C" size_t __sanitizer_get_current_allocated_bytes();
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -176,7 +173,7 @@ protected:
                 ASSERT_THAT(report, testing::ContainsRegex("On purpose|GUIClip"));
             mostStates = std::max(mostStates, GetGUIState().controlStates.size());
             ASSERT_LT(GetGUIState().texts.GetCount(), 200u);
-            if (frame % 20000 == 1000) std::printf("Frame %d: %zu bytes in use\n", frame, GetBytesInUse());
+            if (frame % 20000 == 1000) std::printf("Frame %d: %zu bytes in use\n", frame, GetAllocatedBytes());
         }
         EXPECT_LT(mostStates, 150u);
 
@@ -196,14 +193,6 @@ protected:
     }
 
 private:
-    static size_t GetBytesInUse() {
-#ifdef __SANITIZE_ADDRESS__
-        return __sanitizer_get_current_allocated_bytes();
-#else
-        return mallinfo2().uordblks;
-#endif
-    }
-
     bool OnceIn(int times) { return m_Random.RangeInt(0, times) == 0; }
 
     TestGUI& AddUnrulyScript(const Ref<TestGUI>& self) {

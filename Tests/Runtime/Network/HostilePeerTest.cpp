@@ -1,26 +1,14 @@
 // Peers that say what they have no right to, and peers that say anything at all.
-#include "Runtime/Utilities/Sanitizers.h"
+#include "Tests/AllocatedBytes.h"
 #include "Tests/Damage.h"
 #include "Tests/Runtime/Network/NetworkFixture.h"
 
 #include <random>
 
-#include <malloc.h>
-
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-extern "C" size_t __sanitizer_get_current_allocated_bytes();
-
 namespace {
-
-size_t GetAllocatedBytes() {
-#if NUVAK_SANITIZED
-    return __sanitizer_get_current_allocated_bytes();
-#else
-    return mallinfo2().uordblks;
-#endif
-}
 
 /// The player is the server of an honest client 1, who has a ball, and of a hostile client 2. A stranger is connected.
 class HostileClient : public NetworkFixture {
