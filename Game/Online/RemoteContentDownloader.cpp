@@ -60,9 +60,8 @@ Coroutine RemoteContentDownloader::DownloadContent() {
     m_StoringList = m_Folder.Write(LevelServer::kPictureList, list);
 
     const LevelServer::Picture& picture = PickOne(pictures);
-    LinkUrl = picture.link;
     if (m_Folder.Has(picture.fileName))
-        StartCoroutine(ShowStoredPicture(picture.fileName));
+        StartCoroutine(ShowStoredPicture(picture));
     else
         StartCoroutine(DownloadPicture(picture));
 }
@@ -70,22 +69,22 @@ Coroutine RemoteContentDownloader::DownloadContent() {
 Coroutine RemoteContentDownloader::DownloadPicture(LevelServer::Picture picture) {
     const WWW request = LevelServer::RequestPicture(picture);
     co_yield request;
-    if (!Show(request.GetText())) co_return ShowCachedContent();
+    if (!Show(picture, request.GetText())) co_return ShowCachedContent();
     m_StoringPicture = m_Folder.Write(picture.fileName, request);
 }
 
 void RemoteContentDownloader::ShowCachedContent() {
     const std::vector<std::string> names = m_Folder.List(LevelServer::kPictureExtension);
-    if (!names.empty()) StartCoroutine(ShowStoredPicture(PickOne(names)));
+    if (!names.empty()) StartCoroutine(ShowStoredPicture({.fileName = PickOne(names), .link = {}}));
 }
 
-Coroutine RemoteContentDownloader::ShowStoredPicture(std::string fileName) {
-    std::future<std::string> bytes = m_Folder.Read(fileName);
+Coroutine RemoteContentDownloader::ShowStoredPicture(LevelServer::Picture picture) {
+    std::future<std::string> bytes = m_Folder.Read(picture.fileName);
     co_yield bytes;
-    if (!Show(bytes.get())) m_Folder.Remove(fileName);
+    if (!Show(picture, bytes.get())) m_Folder.Remove(picture.fileName);
 }
 
-bool RemoteContentDownloader::Show(std::string_view bytes) {
+bool RemoteContentDownloader::Show(const LevelServer::Picture& picture, std::string_view bytes) {
     const Ref<Texture2D> texture = Texture2D::Create(1, 1);
     if (!texture->LoadImage({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kLargestSide)) {
         Destroy(texture);
@@ -93,6 +92,7 @@ bool RemoteContentDownloader::Show(std::string_view bytes) {
     }
     GetComponent<Renderer>()->GetMaterial(kPictureMaterial)->SetMainTex(texture.Get());
     Destroy(std::exchange(m_Picture, texture));
+    LinkUrl = picture.link;
     return true;
 }
 

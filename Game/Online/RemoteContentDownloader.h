@@ -9,7 +9,7 @@
 /// A click on it before the ride is live opens what the picture is about.
 class RemoteContentDownloader : public Script {
 public:
-    std::string LinkUrl; ///< a web address, or empty
+    std::string LinkUrl; ///< a web address that belongs to the shown picture, or empty
     SCRIPT_FIELDS(LinkUrl)
 
     void Start();
@@ -22,9 +22,9 @@ private:
     Coroutine DownloadContent();
     Coroutine DownloadPicture(LevelServer::Picture picture);
     void ShowCachedContent();
-    Coroutine ShowStoredPicture(std::string fileName);
+    Coroutine ShowStoredPicture(LevelServer::Picture picture);
     /// False when the bytes are no picture.
-    bool Show(std::string_view bytes);
+    bool Show(const LevelServer::Picture& picture, std::string_view bytes);
 
     bool m_IsPressed = false;
     Ref<Texture2D> m_Picture; ///< the shown one

@@ -211,6 +211,11 @@ TEST_F(DownloadedContent, TheBillboardShowsTheServersPictureAndKeepsIt) {
     }
     EXPECT_EQ(m_Server.CountRequests("/pictures/Race.png"), 1);
 
+    ServePictures("Error.png;https://example.org/other\n");
+    StartGame(m_Server.GetAddress());
+    EXPECT_TRUE(RunUntil(ShowsDownload));
+    EXPECT_EQ(GetLink(), "") << "The stored picture isn't about that";
+
     m_Server.Stop();
     StartGame(m_Server.GetAddress());
     EXPECT_TRUE(RunUntil(ShowsDownload));
