@@ -15,5 +15,5 @@ private:
     HudWindow m_Window = {80, {440, 260}};
     std::string m_Message;
     bool m_IsFinished = true;
-    bool m_HasNews = false; // that wait until the user has closed another window
+    bool m_HasNews = false; ///< they wait until the player has closed another window
 };

@@ -174,16 +174,20 @@ std::map<std::string, std::string> LevelStore::FindFiles(int kind) {
     std::set<std::string> paths;
     ListFolder(GetFolder(kind), paths);
     std::map<std::string, std::string> files;
-    for (const bool isRenamed : {false, true}) // those keep their names whatever lies beside them
-        for (const std::string& path : paths) {
-            const std::string fileName = StripExtension(GetFileNamePart(path)), name = ToLevelFileName(fileName);
-            if (!path.ends_with(kExtension) || (name != fileName) != isRenamed || !IsLevelFileName(name) ||
-                !IsRegularFile(path))
-                continue;
-            std::string freeName = name;
-            for (int copy = 2; files.contains(freeName); ++copy) freeName = name + "_(" + std::to_string(copy) + ')';
-            files.emplace(std::move(freeName), path);
-        }
+    std::vector<std::pair<std::string, std::string>> others;
+    for (const std::string& path : paths) {
+        const std::string fileName = StripExtension(GetFileNamePart(path)), name = ToLevelFileName(fileName);
+        if (!path.ends_with(kExtension) || !IsLevelFileName(name) || !IsRegularFile(path)) continue;
+        if (name == fileName)
+            files.emplace(name, path);
+        else
+            others.emplace_back(name, path);
+    }
+    for (const auto& [name, path] : others) { // the game would have called them otherwise: they take what is left
+        std::string freeName = name;
+        for (int copy = 2; !files.emplace(freeName, path).second; ++copy)
+            freeName = name + "_(" + std::to_string(copy) + ')';
+    }
     return files;
 }
 

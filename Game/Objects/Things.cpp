@@ -17,9 +17,9 @@ Ref<EditableObject> Create(const ThingName& name, const Vector3& position, const
     const Ref<GameObject> object =
         Script::Instantiate(LevelBuilder::Get()->Things[name.kind].Prefab, position, rotation);
     object->SetName(ThingName{.kind = name.kind, .serial = name.serial}.ToText());
-    if (kind.isAlwaysFixed)
-        for (const Ref<EditableObject>& end : Script::GetComponentsInChildren<EditableObject>(object))
-            end->FixForGood();
+    if (kind.isAlwaysFixed) // a bridge has two ends
+        for (const Ref<EditableObject>& part : Script::GetComponentsInChildren<EditableObject>(object))
+            part->FixForGood();
     const Ref<EditableObject> thing = Script::GetComponent<EditableObject>(object);
     thing->CounterWeight = kind.weight;
     return thing;

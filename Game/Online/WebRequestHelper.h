@@ -6,7 +6,7 @@
 /// Fetches the server's list of levels when its scene starts, and the levels themselves for the scripts beside it.
 class WebRequestHelper : public Script {
 public:
-    /// Gets the level, when its reading is Done.
+    /// Gets the level, when its reading is Done or Crowded.
     using Receiver = std::function<void(LevelReading reading, const LevelStore& level)>;
 
     std::vector<LevelServer::ListedLevel> Lines; ///< of the last list

@@ -168,8 +168,8 @@ TEST_F(LevelBuilderTest, NoThemeOnlyClearsTheGround) {
 }
 
 TEST_F(LevelBuilderTest, ScattersCloudsOnlyWhenAsked) {
-    const auto countClouds = [&](bool lightsAndShadows) {
-        GameState::PlainLight = lightsAndShadows;
+    const auto countClouds = [&](bool isLightPlain) {
+        GameState::PlainLight = isLightPlain;
         Build(2, Hills);
         RunFrames();
         return Script::FindGameObjectsWithTag(GameTexts::kScatterTag).GetLength();
