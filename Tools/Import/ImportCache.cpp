@@ -49,10 +49,10 @@ std::string StampOtherFiles(std::span<const std::string> paths) {
     return stamps;
 }
 
-Entry MakeEntry(const ContentSource& source, ContentErrors& errors, int scale) {
+Entry MakeEntry(const std::string& path, const ContentSource& source, ContentErrors& errors, int scale) {
     Entry entry;
     entry.stamp = StampSource(source); // first: the file may be saved again while it is imported
-    const ImportedAsset asset = ImportFile(source.importedFile, source.text, errors, scale);
+    const ImportedAsset asset = ImportFile(source.importedFile, source.text, errors, path, scale);
     entry.stamp += StampOtherFiles(asset.otherFiles);
     entry.otherFiles = asset.otherFiles;
     entry.imported.text = asset.text;
@@ -116,12 +116,12 @@ std::string ImportCache::GetEntryPath(std::string assetPath, int scale) const {
 StoredImport ImportCache::Import(const std::string& path, const ContentSource& source, ContentErrors& errors,
                                  int scale) const {
     if (source.importedFile.empty()) return {};
-    if (m_Folder.empty()) return MakeEntry(source, errors, scale).imported;
+    if (m_Folder.empty()) return MakeEntry(path, source, errors, scale).imported;
     const std::string entryPath = GetEntryPath(path, scale);
     if (std::optional<Entry> kept = ReadEntry(entryPath, source)) return std::move(kept->imported);
 
     ContentErrors ownErrors;
-    Entry entry = MakeEntry(source, ownErrors, scale);
+    Entry entry = MakeEntry(path, source, ownErrors, scale);
     if (ownErrors.IsEmpty()) WriteEntry(entryPath, entry);
     errors.Add(ownErrors);
     return std::move(entry.imported);

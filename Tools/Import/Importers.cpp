@@ -80,10 +80,12 @@ std::string GetAssetField(const TextNode& text, std::string_view className, std:
     return value ? value->scalar : "";
 }
 
-ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors, int scale) try {
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors,
+                         const std::string& assetPath, int scale) try {
     const Importer* const importer = FindImporter(path);
     if (!importer) throw ImportError("Nothing reads files of this kind.");
-    ImportedFile file{.path = path, .bytes = {}, .text = text, .errors = errors, .scale = scale};
+    ImportedFile file{
+        .path = path, .bytes = {}, .assetPath = assetPath, .text = text, .errors = errors, .scale = scale};
     if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
     return {importer->import(file), importer->text, file.otherFiles};
 } catch (const ImportError& error) {

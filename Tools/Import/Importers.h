@@ -22,6 +22,7 @@ struct ImportedFile {
     bool ReadOtherFile(std::string& otherBytes, const std::string& otherPath) const;
 
     std::string path, bytes;
+    std::string assetPath; ///< "Textures/Sun", wherever Content lies
     const TextNode& text;  ///< what stands beside the file and will be laid over its objects
     ContentErrors& errors; ///< for files that are YAML themselves
     int scale = 1;         ///< how much larger than asked for a picture or a font is to be drawn
@@ -53,6 +54,7 @@ std::vector<Importer>& GetImporters();
 const Importer* FindImporter(const std::string& path);
 
 /// No objects, and the reason in `errors`, for a file with mistakes or of a kind that nothing reads.
-ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors, int scale = 1);
+ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors,
+                         const std::string& assetPath = {}, int scale = 1);
 
 } // namespace Nuvak

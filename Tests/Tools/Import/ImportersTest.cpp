@@ -74,14 +74,15 @@ protected:
     template <class T = Object>
     T* Import(const std::string& name, const std::string& bytes, std::string_view text = "") {
         DeleteObjects();
-        MakeDirectoryTree(GetParentPath(m_Folder / name));
-        WriteBufferToNewFile(bytes.data(), bytes.size(), m_Folder / name);
+        const std::string content = m_Folder / "MySkin/", path = content + name; // where it lies says nothing of it
+        MakeDirectoryTree(GetParentPath(path));
+        WriteBufferToNewFile(bytes.data(), bytes.size(), path);
         ContentErrors errors;
-        ImportedAsset asset = ImportFile(m_Folder / name, ParseText(text, "beside", errors), errors);
+        ImportedAsset asset = ImportFile(path, ParseText(text, "beside", errors), errors, name);
         m_Objects = std::move(asset.objects);
         m_OtherFiles = std::move(asset.otherFiles);
         m_Errors = errors.GetMessages();
-        for (std::string& error : m_Errors) error.erase(0, (m_Folder / "").size());
+        for (std::string& error : m_Errors) error.erase(0, content.size());
         EXPECT_NE(m_Objects.empty(), m_Errors.empty());
         return m_Objects.empty() ? nullptr : DynamicCast<T>(m_Objects[0]);
     }
