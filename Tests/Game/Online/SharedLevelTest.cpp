@@ -123,15 +123,6 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     Share();
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("name taken")));
 
-    m_Server.Serve("/upload", m_Server.HoldBack("ok", 0));
-    Click(Tool::Upload);
-    Click(Tool::Save);
-    m_Server.Release();
-    Settle();
-    EXPECT_FALSE(GameState::UploadWindowOpen) << "The window that is open stays the only one";
-    Key(kKeyEscape);
-    EXPECT_TRUE(GameState::UploadWindowOpen);
-
     PlayAs("Ben");
     OpenOnlineList();
     EXPECT_THAT(GameState::OnlineLevels, ElementsAre("Ups & Downs"));
@@ -173,6 +164,22 @@ TEST_F(SharedLevel, GoesFromOnePlayerToAnotherAndOutlastsTheServer) {
     EXPECT_EQ(GameState::ChosenLevel, "Ups & Downs");
     EXPECT_FALSE(Report().GetRecord() || Report().GetRating());
     EXPECT_THAT(TakeMessages(), testing::Each(HasSubstr("The list of levels couldn't be downloaded")));
+}
+
+TEST_F(SharedLevel, IsUploadedWhileAnotherWindowIsOpenAndThenSaysHowItWent) {
+    PlayAs("Ann");
+    const std::string bytes = MakeLevel("Hills");
+    ASSERT_TRUE(WriteBufferToNewFile(bytes.data(), bytes.size(), LevelStore("Hills").GetFilePath(LevelStore::kOwn)));
+    OpenScene("Editor");
+    Open(LevelStore::kOwn, 0);
+    m_Server.Serve("/upload", m_Server.HoldBack("ok", 0));
+    Click(Tool::Upload);
+    Click(Tool::Save);
+    m_Server.Release();
+    Settle();
+    EXPECT_FALSE(GameState::UploadWindowOpen) << "The window that is open stays the only one";
+    Key(kKeyEscape);
+    EXPECT_TRUE(GameState::UploadWindowOpen);
 }
 
 TEST_F(SharedLevel, GoesByTheNameThatItsFileWasGiven) {
