@@ -92,6 +92,11 @@ std::vector<std::string> ListClassNames(std::string_view baseClass) {
     return names;
 }
 
+std::string WithArticle(std::string_view className) {
+    constexpr std::string_view kVowels = "AEIO"; // a U is a "you" in their names
+    return (kVowels.find(className.substr(0, 1)) == kVowels.npos ? "a " : "an ") + std::string(className);
+}
+
 void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes) {
     const std::unique_ptr<Object> manager(Object::ProduceObject(TagManager::kClassID, 0));
     ReadObjectFromBuffer(*manager, tagManagerBytes);

@@ -42,6 +42,9 @@ private:
 /// The classes that texts can ask for and that derive from the given one. Script classes derive from MonoBehaviour.
 std::vector<std::string> ListClassNames(std::string_view baseClass);
 
+/// "a Font", "an AudioClip"
+std::string WithArticle(std::string_view className);
+
 /// Gives the process the tags and layers of a stored TagManager, so that texts can name them.
 void ReadTagsAndLayers(std::span<const std::byte> tagManagerBytes);
 

@@ -131,7 +131,7 @@ ContentObject& ChooseObject(ContentNode& node, const ContentPath& path, std::str
                         SuggestName(wanted, names));
     }
     if (!object->layout->IsA(kind))
-        throw WrongPath("Expected the path of a " + std::string(kind) + ", found that of a " + wanted + ".");
+        throw WrongPath("Expected the path of " + WithArticle(kind) + ", found that of " + WithArticle(wanted) + ".");
     return *object;
 }
 

@@ -26,7 +26,8 @@ std::string JoinNames(FieldNames names) {
 
 /// What else a field may hold, where its default doesn't show that.
 std::string DescribeChoice(const TypeTree& field) {
-    if (field.type.starts_with("PPtr<")) return "the path of a " + field.type.substr(5, field.type.size() - 6);
+    if (field.type.starts_with("PPtr<"))
+        return "the path of " + WithArticle(field.type.substr(5, field.type.size() - 6));
     if (field.names.list) return JoinNames(field.names);
     if (field.type == "BitField") return "a list of layers";
     if (field.children.empty() || !field.children[0]->isArray || field.type == "string") return "";

@@ -279,7 +279,7 @@ private:
             Append(m_Bytes, m_ReadPointer(text, GetTargetClass(field)));
         else {
             if (text.kind != TextNode::Kind::Null)
-                ReportExpected(text, "the path of a " + std::string(GetTargetClass(field)));
+                ReportExpected(text, "the path of " + WithArticle(GetTargetClass(field)));
             Append(m_Bytes, SerializedPointer());
         }
     }

@@ -78,8 +78,8 @@ void GameObjectReader::CheckComponents(const ContentNode& node, const TextNode& 
             m_Errors.Add(place, "'" + node.name + "' has more than one " + name + ".");
         for (const std::string& required : object.layout->required)
             if (count(required) == 0)
-                m_Errors.Add(place,
-                             "'" + node.name + "' has a " + name + ", which needs a " + required + " beside it.");
+                m_Errors.Add(place, "'" + node.name + "' has " + WithArticle(name) + ", which needs " +
+                                        WithArticle(required) + " beside it.");
     }
 }
 

@@ -68,8 +68,11 @@ static int Show(const std::string& path) {
 }
 
 static int ListFieldsOf(const std::string& className) {
-    std::vector<std::string> names = ListClassNames("Object");
-    std::erase(names, "GameObject"); // texts write it in a form of its own
+    if (className == "GameObject") {
+        std::fputs("Texts write game objects in a form of their own, which Tools/GameObjectReader.h shows.\n", stderr);
+        return 1;
+    }
+    const std::vector<std::string> names = ListClassNames("Object");
     if (std::ranges::find(names, className) != names.end()) {
         std::fputs(ListFields(*ClassLayouts().Find(className)).c_str(), stdout);
         return 0;
