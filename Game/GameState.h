@@ -5,7 +5,7 @@
 //     the camera has arrived                         Halted: keys, clock and traps are live
 //     the rider falls                                Crashed: a new bike follows, but not in the editor
 //     the bike passes the flag                       Finished: keys and clock stop
-//     the ride is shown again                        GameplayLocked
+//     the ride is shown again                        ReplayShown
 //
 // The odd names were given, and stay. Where one says little, or something else than it holds, its true name stands in
 // the next line: the same variable, and the name that all others use.

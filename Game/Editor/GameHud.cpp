@@ -55,8 +55,8 @@ void GameHud::KeepDraft() const {
 void GameHud::Update() {
     if (Level->TakeNews()) KeepDraft();
     m_Toolbar.Update(*Level);
-    Screen::SetShowCursor(GameState::OutlineFinished ||
-                          !EditorPointer::ReachesLevel());  // else the pencil stands for it
+    const bool isPencilShown = !GameState::OutlineFinished && EditorPointer::ReachesLevel();
+    Screen::SetShowCursor(!isPencilShown);
     if (!GameState::LevelListOpen) WebHelper->CancelItem(); // whoever closes the list no longer waits for a level
 }
 

@@ -1,9 +1,9 @@
 // The editor. A level goes through it in these steps, which GameState's flags tell apart:
 //
-//     DrawingTool     the player draws the outline                       then EditMode
-//     EditedLevel     a landscape is built on it, and things are placed  then EditFlagA
+//     DrawingTool     the player draws the outline                       then OutlineFinished
+//     EditedLevel     a landscape is built on it, and things are placed  then LandscapeBuilt
 //     TestRide        he rides it                                        while Running
-//     GameHud         he saves it, with its picture                      while TestingFromEditor
+//     GameHud         he saves it, with its picture                      while PictureBeingTaken
 #pragma once
 
 #include "Game/Editor/EditorGuide.h"
