@@ -1,6 +1,5 @@
 #include "Tools/OutputFile.h"
 
-#include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Tools/ContentTree.h"
 

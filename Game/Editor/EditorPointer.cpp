@@ -2,7 +2,6 @@
 
 #include "Game/GameState.h"
 #include "Game/Menus/PauseMenu.h"
-#include "Game/Support/LevelPointer.h"
 
 bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
     const float fromTop = static_cast<float>(Screen::GetHeight()) - screenPoint.y;

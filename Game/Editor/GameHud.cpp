@@ -1,6 +1,5 @@
 #include "Game/Editor/GameHud.h"
 
-#include "Game/Editor/EditorCamera.h"
 #include "Game/Editor/EditorPointer.h"
 #include "Game/Editor/LevelDraft.h"
 #include "Game/Editor/LevelPicture.h"

@@ -1,9 +1,7 @@
 #include "Tools/Import/SoundRecipe.h"
 
 #include "Runtime/AudioKit/AudioTypes.h"
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Hash.h"
-#include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/Import/Score.h"
 
