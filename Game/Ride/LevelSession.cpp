@@ -61,7 +61,8 @@ void LevelSession::LoadLevel() {
     const int kind = GameState::ChosenLevelKind;
     LevelStore level(ToLevelFileName(GameState::ChosenLevel));
     const LevelReading reading = level.Read(kind);
-    if (reading == LevelReading::Unreadable && WebRequestHelper::CanFetch(kind))
+    m_IsFetched = reading == LevelReading::Unreadable && WebRequestHelper::CanFetch(kind);
+    if (m_IsFetched)
         GetComponent<WebRequestHelper>()->RequestItem(level.LevelName, std::bind_front(&LevelSession::OpenLevel, this));
     else
         OpenLevel(reading, level);
@@ -88,6 +89,7 @@ void LevelSession::BuildLevel() {
     EndMarker->SetPosition(m_Store.Points.back());
     PlaceBike(kFirstWait);
     ShowWholeLevel();
+    if (m_IsFetched) GameState::ChosenLandscape = m_Store.GetLandscape(); // it wasn't known when the level was chosen
     LevelBuilder::Get()->BuildLevel(GameState::ChosenLandscape);
     PlaceThings();
     GameState::LandscapeBuilt = m_LevelBuilt = true;

@@ -52,6 +52,7 @@ private:
     MergedMeshes m_MergedMeshes;
     Ref<GameObject> m_CurrentBike;
     bool m_LevelBuilt = false;
+    bool m_IsFetched = false; ///< the level comes from the server
     std::optional<float> m_CrashTime;
     ShakeDetector m_Shake;
 };

@@ -87,10 +87,11 @@ protected:
         Settle();
     }
     /// The game's first level under another name.
-    static std::string MakeLevel(const std::string& name) {
+    static std::string MakeLevel(const std::string& name, int landscape = 0) {
         LevelStore level("01_Green_Hills");
         EXPECT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
         level.LevelName = name;
+        level.HeaderInt = landscape;
         return level.ToBytes();
     }
 
@@ -256,13 +257,14 @@ TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideI
 TEST_F(SharedLevel, ThatIsNotStoredIsFetchedByTheRideAndByTheEditor) {
     PlayAs("Ann");
     Settle();
-    for (const char* name : {"First", "Second", "Third"}) m_Server.AddLevel(name, MakeLevel(name));
+    for (const char* name : {"First", "Second", "Third"}) m_Server.AddLevel(name, MakeLevel(name, 2));
     OpenScene("Ride");
     GameState::ChosenLevelKind = LevelStore::kOnline;
     GameState::ChosenLevel = "Second";
     OpenScene("Ride");
     EXPECT_TRUE(FindGameObject("Bike") && LevelStore("Second").Exists(LevelStore::kOnline));
     EXPECT_EQ(GameState::ChosenLevelIndex, 1);
+    EXPECT_EQ(GameState::ChosenLandscape, 2) << "It is ridden in the landscape that it was drawn for";
 
     ASSERT_TRUE(WriteBufferToNewFile("cut", 3, LevelStore("Second").GetFilePath(LevelStore::kOnline)));
     OpenScene("Ride");
