@@ -234,11 +234,12 @@ TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideI
     ASSERT_FALSE(GameState::IsRideLive());
     ASSERT_TRUE(RideUntil(GameState::IsRideLive));
     clickOnBillboard();
-    for (int i = 0; i < 500 && !std::filesystem::exists(opened); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    setenv("PATH", path.c_str(), true);
     std::string addresses;
-    ReadWholeFileToString(addresses, opened);
+    for (int i = 0; i < 500 && addresses.empty(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        ReadWholeFileToString(addresses, opened);
+    }
+    setenv("PATH", path.c_str(), true);
     EXPECT_EQ(addresses, "[https://example.org/race]");
 
     EnterEditor();
