@@ -114,10 +114,12 @@ private:
             ContentNode form;
             m_Reader.FillPlainAsset(form, path, scale);
             if (form.objects.size() != asset.root.objects.size()) continue;
-            for (size_t k = 0; k < form.objects.size(); ++k) form.objects[k].pathID = asset.root.objects[k].pathID;
             OutputFile*& file = files[asset.file];
             if (!file) file = &AddFile(SerializedFile::GetLargeFormsPath(asset.file->name, scale));
-            file->assetStarts[form.objects[0].pathID] = path;
+            for (size_t k = 0; k < form.objects.size(); ++k) {
+                form.objects[k].pathID = asset.root.objects[k].pathID;
+                file->assetStarts[form.objects[k].pathID] = path; // those of a built-in asset don't stand together
+            }
             WriteNode(form, *file);
         }
     }

@@ -529,6 +529,9 @@ TEST_F(Content, TheGamesOwnContentIsPrintedAndBuiltAgain) {
     const DataFolder game;
     std::filesystem::create_directory_symlink(game.GetPath(), m_Folder / "Data");
     ExpectPrintedFilesBuildTheSame();
+    const std::string largeForms = SerializedFile::GetLargeFormsPath(std::string(kBuiltinResourcesFile), 2);
+    if (!IsRegularFile(m_Folder / ("Data/" + largeForms))) return; // a game whose GUI never grows
+    EXPECT_THAT(Print(largeForms), testing::StartsWith("--- # Builtin/Fonts/Arial\n"));
 }
 
 // What a text leaves out is as it would be in an object that a script makes.
