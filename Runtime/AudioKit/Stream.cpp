@@ -1,5 +1,6 @@
 #include "Runtime/AudioKit/Stream.h"
 
+#include "Runtime/AudioKit/AudioTypes.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <utility>

@@ -3,7 +3,6 @@
 #include "Runtime/BaseClasses/ScriptAdder.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Runtime/Utilities/Text.h"
 
 #include <algorithm>
 #include <array>

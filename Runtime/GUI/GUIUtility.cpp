@@ -4,7 +4,6 @@
 #include "Platform/KeyCodes.h"
 #include "Runtime/GUI/GUI.h"
 #include "Runtime/GUI/GUIState.h"
-#include "Runtime/GUI/ScrollViewState.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Math/Angles.h"

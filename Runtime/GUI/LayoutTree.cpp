@@ -1,7 +1,6 @@
 #include "Runtime/GUI/LayoutTree.h"
 
 #include "Runtime/GUI/GUIGeometry.h"
-#include "Runtime/GUI/GUIStyle.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/Text.h"
 

@@ -1,6 +1,5 @@
 #include "Runtime/Meshes/MeshCooker.h"
 
-#include "Runtime/Math/VertexKernels.h"
 #include "Runtime/PhysicsKit/MemoryStream.h"
 
 namespace Nuvak {

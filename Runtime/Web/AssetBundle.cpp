@@ -6,7 +6,6 @@
 #include "Runtime/Serialize/BlockReader.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
-#include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "Runtime/Utilities/Text.h"
 
 #include "Runtime/Utilities/Guid.h"
-#include "Runtime/Utilities/Hash.h"
 
 #include <gmock/gmock.h>
 
