@@ -16,7 +16,7 @@ namespace Nuvak {
 /// Names the statics of a script that change. Every player starts with their first values, so that no test sees what
 /// another one has left.
 #define SCRIPT_STATICS(...)                                                                                            \
-    static void ResetStatics() {                                                                                       \
+    template <class = void> static void ResetStatics() {                                                               \
         static const auto firstValues = std::make_tuple(__VA_ARGS__);                                                  \
         std::tie(__VA_ARGS__) = firstValues;                                                                           \
     }

@@ -8,6 +8,10 @@ namespace Nuvak {
 
 namespace Lumora {
 
+void PropertySheet::SetFloat(FastPropertyName name, float value) { floats[name] = value; }
+void PropertySheet::SetVector(FastPropertyName name, const Vector4f& value) { vectors[name] = value; }
+void PropertySheet::SetMatrix(FastPropertyName name, const Matrix4x4f& value) { matrices[name] = value; }
+
 void PropertySheet::SetTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture) {
     constexpr const char* kDimensionNames[] = {"NONE", "1D", "2D", "3D", "cubemap", "any"};
     TexEnv& environment = textures[name];

@@ -48,9 +48,9 @@ private:
 };
 
 struct PropertySheet {
-    void SetFloat(FastPropertyName name, float value) { floats[name] = value; }
-    void SetVector(FastPropertyName name, const Vector4f& value) { vectors[name] = value; }
-    void SetMatrix(FastPropertyName name, const Matrix4x4f& value) { matrices[name] = value; }
+    void SetFloat(FastPropertyName name, float value);
+    void SetVector(FastPropertyName name, const Vector4f& value);
+    void SetMatrix(FastPropertyName name, const Matrix4x4f& value);
     /// A texture of another dimension than the property's is reported, and set all the same.
     void SetTexture(FastPropertyName name, std::shared_ptr<const SampledTexture> texture);
     bool HasProperty(FastPropertyName name) const;
