@@ -5,7 +5,7 @@
 namespace {
 
 constexpr size_t kLateness = 5; ///< frames. His hands, which are up to six frames late, add the rest
-constexpr float kSpinForesight = 1.5f;
+constexpr float kNewcomersForesight = 1.5f;
 constexpr int kSlipChance = 60; ///< one of so many frames
 constexpr int kLongestSlip = 3;
 
@@ -28,7 +28,7 @@ public:
         m_Seen.push_back(now);
         if (m_Seen.size() > kLateness) m_Seen.pop_front();
         if (m_Random() % kSlipChance == 0) m_SlipEnd = now.frame + static_cast<int>(m_Random() % kLongestSlip) + 1;
-        RideKeys keys = SteerTo(Decide(m_Seen.front()), m_Seen.front(), kSpinForesight);
+        RideKeys keys = SteerTo(Decide(m_Seen.front()), m_Seen.front(), kNewcomersForesight);
         if (now.frame < m_SlipEnd) keys[0] = kNoKey;
         return keys;
     }
@@ -44,7 +44,7 @@ private:
     static std::optional<float> Balance(const BikeState& bike) {
         if (bike.isFrontUp && bike.isRearUp) {
             const float goal = std::clamp(bike.landingSlope.value_or(0), -kSteepest, kSteepest);
-            const float lack = std::remainder(goal - bike.pitch - bike.spin * kSpinForesight, 360.0f);
+            const float lack = std::remainder(goal - bike.pitch - bike.spin * kNewcomersForesight, 360.0f);
             return std::abs(lack) > kUntroubled ? std::optional(goal) : std::nullopt;
         }
         if (bike.isFrontUp && bike.pitch > kTopple) return 0;

@@ -23,7 +23,7 @@ std::vector<float> RandomFloats(RandomGenerator& random, size_t count) {
     return floats;
 }
 
-Matrix4x4f RandomMatrix(RandomGenerator& random) {
+Matrix4x4f AnyMatrix(RandomGenerator& random) {
     Matrix4x4f matrix;
     for (float& element : matrix.m) element = random.Range(-2, 2);
     return matrix;
@@ -71,7 +71,7 @@ template <int Bones> struct Influence {
 template <int Bones> void TestSkinning() {
     RandomGenerator random(Bones);
     std::vector<Matrix4x4f> bones;
-    for (size_t i = 0; i < kBoneCount; ++i) bones.push_back(RandomMatrix(random));
+    for (size_t i = 0; i < kBoneCount; ++i) bones.push_back(AnyMatrix(random));
 
     std::vector<Influence<Bones>> influences(kVertexCount);
     std::vector<int32_t> singleBones;
@@ -118,7 +118,7 @@ TEST(VertexKernels, SkinningGivesTheBitsOfThePlainSum) {
 
 TEST(VertexKernels, TransformGathersPartsOfAWiderVertex) {
     RandomGenerator random(1);
-    const Matrix4x4f matrix = RandomMatrix(random);
+    const Matrix4x4f matrix = AnyMatrix(random);
     constexpr size_t kStride = 19; // floats; the parts stand in another order than in the result
     std::vector<float> source = RandomFloats(random, kStride * kVertexCount);
     source[10] = std::bit_cast<float>(0xFF81FF00); // a colour that is no number

@@ -20,7 +20,7 @@ namespace {
 const std::vector<Vector3f> kSquare = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
 
 /// Two submeshes on one square: a list and a strip.
-std::unique_ptr<Mesh> MakeSquare() {
+std::unique_ptr<Mesh> MakeSquareInParts() {
     auto mesh = std::make_unique<Mesh>();
     mesh->SetVertices(kSquare);
     mesh->SetSubMeshCount(2);
@@ -47,7 +47,7 @@ std::unique_ptr<Mesh> Load(const std::vector<std::byte>& bytes) {
 } // namespace
 
 TEST(Mesh, UnrollsStripsAndKeepsSubMeshesApart) {
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     EXPECT_THAT(mesh->GetTriangles(), ElementsAre(0, 1, 2, 0, 1, 3, 3, 1, 2));
     EXPECT_THAT(mesh->GetTriangleStrip(1), ElementsAre(0, 1, 3, 2));
     EXPECT_THAT(mesh->GetTriangleStrip(0), IsEmpty());
@@ -61,7 +61,7 @@ TEST(Mesh, UnrollsStripsAndKeepsSubMeshesApart) {
 }
 
 TEST(Mesh, OptimizingMakesStripsOfLists) {
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     mesh->SetTriangles(std::vector<uint32_t>{0, 1, 2, 2, 1, 3}, 0);
     mesh->Optimize();
     EXPECT_THAT(mesh->GetTriangleStrip(0), ElementsAre(3, 2, 1, 0));
@@ -69,7 +69,7 @@ TEST(Mesh, OptimizingMakesStripsOfLists) {
 }
 
 TEST(Mesh, FitsItsArraysToTheVertices) {
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     mesh->SetUv(std::vector<Vector2f>(4, {1, 1}));
     mesh->SetNormals(std::vector<Vector3f>(4, {0, 0, 1}));
     std::vector<Vector3f> vertices = kSquare;
@@ -84,7 +84,7 @@ TEST(Mesh, FitsItsArraysToTheVertices) {
 
 TEST(Mesh, RefusesWhatDoesNotFit) {
     const ReportedMessages reported;
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     EXPECT_FALSE(mesh->SetVertices(std::vector<Vector3f>(3)));
     EXPECT_FALSE(mesh->SetVertices(std::vector<Vector3f>(65536)));
     EXPECT_FALSE(mesh->SetUv(std::vector<Vector2f>(3)));
@@ -98,7 +98,7 @@ TEST(Mesh, RefusesWhatDoesNotFit) {
 }
 
 TEST(Mesh, ComesBackFromItsStoredForm) {
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     mesh->SetName("Square");
     mesh->RecalculateNormals();
     mesh->SetColors(std::vector<ColorRGBAf>(4, {1, 0.5f, 0, 1}));
@@ -109,7 +109,7 @@ TEST(Mesh, ComesBackFromItsStoredForm) {
 }
 
 TEST(Mesh, DamagedDataKeepsIndicesInBounds) {
-    auto mesh = MakeSquare();
+    auto mesh = MakeSquareInParts();
     mesh->SetBindPoses(std::vector<Matrix4x4f>(1));
     mesh->SetBoneWeights(std::vector<BoneInfluence>(4));
     const std::vector<std::byte> bytes = Store(*mesh);
@@ -129,7 +129,7 @@ TEST(Mesh, DamagedDataKeepsIndicesInBounds) {
 }
 
 TEST(Mesh, StoredSubMeshesCannotShareTheirIndices) {
-    std::vector<std::byte> bytes = Store(*MakeSquare());
+    std::vector<std::byte> bytes = Store(*MakeSquareInParts());
     // Behind the empty name, the size of an index and the count: the second submesh starts where the first does.
     constexpr size_t kSecond = 12 + 48;
     bytes[kSecond] = std::byte(0);
@@ -140,7 +140,7 @@ TEST(Mesh, StoredSubMeshesCannotShareTheirIndices) {
 }
 
 TEST(Mesh, CollidesWithWhatIsLeftOfIt) {
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareInParts();
     mesh->SetSubMeshCount(1);
     EXPECT_TRUE(mesh->SetVertices(std::span(kSquare).first(3)));
     EXPECT_TRUE(mesh->GetPhysicsTriangleMesh());
