@@ -101,9 +101,8 @@ void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, int
         m_Imports.emplace_back(m_Cache.Import(path, source, scale > 1 ? tooLarge : m_Errors, scale));
     if (!tooLarge.IsEmpty()) return;
     for (const StoredImport::Object& stored : imported.objects) {
-        const std::span<const std::byte> bytes = std::as_bytes(std::span(stored.bytes));
-        ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, bytes));
-        object.bytes = bytes;
+        ContentObject& object = root.AddObject(*m_Layouts.FindStored(stored.classID, stored.bytes));
+        object.bytes = stored.bytes;
         object.importedID = stored.instanceID;
     }
     const TextNode& importerText = m_OwnTexts.emplace_back(ParseText(imported.text, source.importedFile, m_Errors));

@@ -176,8 +176,10 @@ using Texts = std::vector<const TextNode*>;
 
 class BytesBuilder {
 public:
-    BytesBuilder(const PointerReader& readPointer, ContentErrors& errors)
-        : m_ReadPointer(readPointer), m_Errors(errors) {}
+    BytesBuilder(const PointerReader& readPointer, ContentErrors& errors, size_t likelySize = 0)
+        : m_ReadPointer(readPointer), m_Errors(errors) {
+        m_Bytes.reserve(likelySize);
+    }
 
     std::vector<std::byte> TakeBytes() { return std::move(m_Bytes); }
 
@@ -561,7 +563,7 @@ int64_t ReadEnumName(std::span<const EnumName> names, const TextNode& text, Cont
 std::vector<std::byte> BuildObjectBytes(const TypeTree& layout, std::span<const std::byte> defaults,
                                         std::span<const TextNode* const> texts, const PointerReader& readPointer,
                                         ContentErrors& errors) {
-    BytesBuilder builder(readPointer, errors);
+    BytesBuilder builder(readPointer, errors, defaults.size());
     ByteReader reader(defaults);
     builder.WriteComposite(layout, {texts.begin(), texts.end()}, reader);
     return builder.TakeBytes();

@@ -10,6 +10,8 @@
 
 namespace Nuvak {
 
+extern const char* const kImportersBuilt; // CMakeLists.txt makes the file that has it
+
 std::string StampFile(const std::string& path) {
     const std::string fullPath = std::filesystem::absolute(MakeAbsolutePath(path)).lexically_normal();
     struct stat status;
@@ -28,5 +30,7 @@ std::string StampFiles(const std::string& path) {
 }
 
 std::string StampThisProgram() { return StampFile("/proc/self/exe"); }
+
+std::string StampImporters() { return kImportersBuilt; }
 
 } // namespace Nuvak

@@ -11,5 +11,7 @@ std::string StampFile(const std::string& path);
 std::string StampFiles(const std::string& path);
 /// What it made before is void once the program itself changes.
 std::string StampThisProgram();
+/// Stays the same when only the game's scripts have changed in it.
+std::string StampImporters();
 
 } // namespace Nuvak

@@ -6,6 +6,7 @@
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
+#include "Tools/AppendBytes.h"
 #include "Tools/FileStamp.h"
 #include "Tools/Import/Importers.h"
 
@@ -18,29 +19,38 @@
 
 namespace Nuvak {
 
-template <class TransferFunction> void StoredImport::Object::Transfer(TransferFunction& transfer) {
-    transfer.Transfer(classID, "classID");
-    transfer.Transfer(instanceID, "instanceID");
-    transfer.Transfer(bytes, "bytes");
-}
-
 namespace {
 
-struct Entry {
-    std::string stamp;
+/// How an entry begins. The bytes of its objects follow, one after the other.
+struct EntryHead {
+    struct Object {
+        int classID = 0, instanceID = 0;
+        uint32_t size = 0;
+
+        template <class TransferFunction> void Transfer(TransferFunction& transfer) {
+            transfer.Transfer(classID, "classID");
+            transfer.Transfer(instanceID, "instanceID");
+            transfer.Transfer(size, "size");
+        }
+    };
+
+    std::string stamp; ///< what it was made of
     std::vector<std::string> otherFiles;
-    StoredImport imported;
+    std::vector<Object> objects;
+    std::string text;
 
     template <class TransferFunction> void Transfer(TransferFunction& transfer) {
         transfer.Transfer(stamp, "stamp");
         transfer.Transfer(otherFiles, "otherFiles");
-        transfer.Transfer(imported.objects, "objects");
-        transfer.Transfer(imported.text, "text");
+        transfer.Transfer(objects, "objects");
+        transfer.Transfer(text, "text");
     }
 };
 
 std::string StampSource(const ContentSource& source) {
-    return StampThisProgram() + StampFile(source.importedFile) + PrintText(source.text);
+    const Importer* const importer = FindImporter(source.importedFile);
+    return (importer && !importer->knowsGame ? StampImporters() : StampThisProgram()) + StampFile(source.importedFile) +
+           PrintText(source.text);
 }
 
 std::string StampOtherFiles(std::span<const std::string> paths) {
@@ -49,42 +59,56 @@ std::string StampOtherFiles(std::span<const std::string> paths) {
     return stamps;
 }
 
-Entry MakeEntry(const std::string& path, const ContentSource& source, ContentErrors& errors, int scale) {
-    Entry entry;
-    entry.stamp = StampSource(source); // first: the file may be saved again while it is imported
+std::vector<std::byte> MakeEntry(const std::string& path, const ContentSource& source, ContentErrors& errors,
+                                 int scale) {
+    EntryHead head;
+    head.stamp = StampSource(source); // first: the file may be saved again while it is imported
     const ImportedAsset asset = ImportFile(source.importedFile, source.text, errors, path, scale);
-    entry.stamp += StampOtherFiles(asset.otherFiles);
-    entry.otherFiles = asset.otherFiles;
-    entry.imported.text = asset.text;
+    head.stamp += StampOtherFiles(asset.otherFiles);
+    head.otherFiles = asset.otherFiles;
+    head.text = asset.text;
+    std::vector<std::byte> objects, entry;
     for (Object* object : asset.objects) {
         const std::vector<std::byte> bytes = WriteObjectToBuffer(*object);
-        entry.imported.objects.push_back({object->GetClassID(), object->GetInstanceID(),
-                                          std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size())});
+        head.objects.push_back({object->GetClassID(), object->GetInstanceID(), static_cast<uint32_t>(bytes.size())});
+        AppendBytes(objects, bytes);
     }
     for (Object* object : asset.objects) Object::DeleteObject(object);
+    BinaryWriteTransfer(entry).Transfer(head, "head");
+    AppendBytes(entry, objects);
     return entry;
 }
 
-/// Nothing unless the entry is there and still holds.
-std::optional<Entry> ReadEntry(const std::string& path, const ContentSource& source) {
-    std::string bytes;
-    if (!ReadWholeFileToString(bytes, path)) return {};
-    MemoryCacher cache(std::as_bytes(std::span(bytes)));
-    BinaryReadTransfer transfer(cache, 0, bytes.size());
-    Entry entry;
-    entry.Transfer(transfer);
-    if (transfer.IsOutOfRange() || entry.stamp != StampSource(source) + StampOtherFiles(entry.otherFiles)) return {};
-    return entry;
+/// Nothing from one that is damaged, or that no longer holds for its source.
+std::optional<StoredImport> ReadEntry(const KeptBytes& entry, const ContentSource* source = nullptr) {
+    MemoryCacher cache(entry.bytes);
+    BinaryReadTransfer transfer(cache, 0, entry.bytes.size());
+    EntryHead head;
+    head.Transfer(transfer);
+    if (transfer.IsOutOfRange()) return {};
+    if (source && head.stamp != StampSource(*source) + StampOtherFiles(head.otherFiles)) return {};
+
+    StoredImport imported{.objects = {}, .text = head.text, .owner = entry.owner};
+    std::span<const std::byte> bytes = entry.bytes.subspan(transfer.GetPosition());
+    for (const EntryHead::Object& object : head.objects) {
+        if (object.size > bytes.size()) return {};
+        imported.objects.push_back({object.classID, object.instanceID, bytes.first(object.size)});
+        bytes = bytes.subspan(object.size);
+    }
+    return imported;
+}
+
+std::optional<StoredImport> ReadEntry(const std::string& path, const ContentSource& source) {
+    const std::optional<KeptBytes> entry = MapFile(path);
+    return entry ? ReadEntry(*entry, &source) : std::nullopt;
 }
 
 /// Several programs may write the same entry at once. One that can't be written is made again the next time.
-void WriteEntry(const std::string& path, Entry& entry) {
-    std::vector<std::byte> bytes;
-    BinaryWriteTransfer(bytes).Transfer(entry, "entry");
+void WriteEntry(const std::string& path, std::span<const std::byte> entry) {
     const std::string ownPath = path + "." + std::to_string(getpid());
     File file;
     if (!MakeDirectoryTree(GetParentPath(path)) || !file.Open(ownPath, FileMode::Write, true)) return;
-    if (!file.Append(bytes.data(), bytes.size()) || std::rename(ownPath.c_str(), path.c_str()) != 0)
+    if (!file.Append(entry.data(), entry.size()) || std::rename(ownPath.c_str(), path.c_str()) != 0)
         RemovePath(ownPath);
 }
 
@@ -116,15 +140,14 @@ std::string ImportCache::GetEntryPath(std::string assetPath, int scale) const {
 StoredImport ImportCache::Import(const std::string& path, const ContentSource& source, ContentErrors& errors,
                                  int scale) const {
     if (source.importedFile.empty()) return {};
-    if (m_Folder.empty()) return MakeEntry(path, source, errors, scale).imported;
-    const std::string entryPath = GetEntryPath(path, scale);
-    if (std::optional<Entry> kept = ReadEntry(entryPath, source)) return std::move(kept->imported);
+    const std::string entryPath = m_Folder.empty() ? "" : GetEntryPath(path, scale);
+    if (std::optional<StoredImport> kept = ReadEntry(entryPath, source)) return std::move(*kept);
 
     ContentErrors ownErrors;
-    Entry entry = MakeEntry(path, source, ownErrors, scale);
-    if (ownErrors.IsEmpty()) WriteEntry(entryPath, entry);
+    const auto entry = std::make_shared<const std::vector<std::byte>>(MakeEntry(path, source, ownErrors, scale));
+    if (!m_Folder.empty() && ownErrors.IsEmpty()) WriteEntry(entryPath, *entry);
     errors.Add(ownErrors);
-    return std::move(entry.imported);
+    return *ReadEntry({*entry, entry});
 }
 
 void ImportCache::Fill(const ContentFiles& content) const {

@@ -1,24 +1,27 @@
 // Keeps what importers made, one file for each asset, so that a build draws only the pictures and plays only the music
 // that changed. An entry holds as long as the imported file, the text beside it, the other files that its importer read
-// and the tool itself stay the same. Files with mistakes get none.
+// and the importers themselves stay the same. Files with mistakes get none.
 #pragma once
 
 #include "Tools/ContentFiles.h"
+
+#include <cstddef>
+#include <memory>
+#include <span>
 
 namespace Nuvak {
 
 /// What an importer made of a file, as bytes.
 struct StoredImport {
     struct Object {
-        int classID = 0;
-        int instanceID = 0; ///< what the pointers of the others hold
-        std::string bytes;
-
-        template <class TransferFunction> void Transfer(TransferFunction& transfer);
+        int classID;
+        int instanceID; ///< what the pointers of the others hold
+        std::span<const std::byte> bytes;
     };
 
     std::vector<Object> objects;
-    std::string text; ///< the importer's
+    std::string text;                       ///< the importer's
+    std::shared_ptr<const void> owner = {}; ///< of the bytes
 };
 
 class ImportCache {

@@ -30,7 +30,10 @@ Material:
 )";
 
 static std::vector<Importer> WithThoseOfTheGame(std::vector<Importer> importers) {
-    AddGameImporters(importers);
+    std::vector<Importer> ofGame;
+    AddGameImporters(ofGame);
+    for (Importer& importer : ofGame) importer.knowsGame = true;
+    std::ranges::copy(ofGame, std::back_inserter(importers));
     return importers;
 }
 
@@ -38,7 +41,7 @@ std::vector<Importer>& GetImporters() {
     // clang-format off
     static std::vector<Importer> importers = WithThoseOfTheGame({
         {"aiff", &ImportSoundFile},
-        {"clip", &ImportClip},
+        {"clip", &ImportClip, {}, false, true},
         {"font", &ImportNamedFont, kFontText, true},
         {"it", &ImportSoundFile},
         {"jpg", &ImportJPEG},

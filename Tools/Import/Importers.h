@@ -41,6 +41,8 @@ struct Importer {
     std::string_view text = {};
     /// Whether it follows ImportedFile::scale.
     bool isScalable = false;
+    /// Whether it asks the game's classes, or is the game's own: what it made is void when a script changes.
+    bool knowsGame = false;
 };
 
 struct ImportedAsset {

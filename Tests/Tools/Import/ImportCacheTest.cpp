@@ -37,7 +37,10 @@ TEST(ImportCache, ImportsAgainExactlyWhenSomethingChanged) {
         g_ImportCount = 0;
         for (int time = 0; time < 2; ++time) {
             ContentErrors errors;
-            EXPECT_THAT(cache.Import("Models/A", source, errors).objects.at(0).bytes, testing::HasSubstr(text));
+            const StoredImport imported = cache.Import("Models/A", source, errors);
+            const std::span<const std::byte> bytes = imported.objects.at(0).bytes;
+            EXPECT_THAT(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()),
+                        testing::HasSubstr(text));
         }
         EXPECT_EQ(g_ImportCount, 1) << text;
     };
