@@ -12,7 +12,10 @@ using namespace Nuvak;
 
 // GCC 12's sanitiser guesses where the thread-local data of loaded libraries lie. When a block happens to start 16
 // bytes into a page it guesses wrong, and the leak check at the end crashes.
-extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+//
+// From GCC 13 on, it keeps local variables apart from the stack unless told otherwise. Each exception leaves some of
+// them behind, and a test with many exceptions then spends most of its time looking for room.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0:detect_stack_use_after_return=0"; }
 
 /// What a player leaves to the process, such as the size of its window among the preferences, isn't for the next test.
 class FreshStart : public testing::EmptyTestEventListener {
