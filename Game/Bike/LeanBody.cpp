@@ -8,7 +8,14 @@
 #include "Game/Support/RideScene.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
+constexpr float kMaxChestSpin = 20; ///< for one fixed step, until the bike has taken it up
+
 void LeanBody::Start() { m_Body = GetComponent<Rigidbody>(); }
+
+void LeanBodyVariant::Start() {
+    LeanBody::Start();
+    m_Body->SetMaxAngularVelocity(kMaxChestSpin);
+}
 
 void LeanBody::Update() {
     if (m_Body->GetIsKinematic()) return;

@@ -14,14 +14,16 @@ public:
     void Update();
 
 protected:
-    Ref<Transform> m_Extremity; ///< the hand or foot that changes its layer too
-
-private:
     Ref<Rigidbody> m_Body;
+    Ref<Transform> m_Extremity; ///< the hand or foot that changes its layer too
 };
 
-/// The same, on the rider's chest.
-class LeanBodyVariant : public LeanBody {};
+/// The same, on the rider's chest. That is so light that the usual limit of a body's spin would cut off a part of each
+/// push, and more of it on a slow machine, whose pushes are fewer and harder.
+class LeanBodyVariant : public LeanBody {
+public:
+    void Start();
+};
 
 /// On a lower arm or leg, with its hand or foot.
 class LeanChild : public LeanBody {

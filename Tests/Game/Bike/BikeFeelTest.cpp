@@ -76,9 +76,9 @@ TEST_P(BikeFeel, FullThrottleLiftsTheFrontALittleAndReachesTheFlag) {
         ++frames;
         return GameState::Finished || GameState::Crashed;
     });
-    EXPECT_GT(pitch.max, 2);
+    EXPECT_GT(pitch.max, 4);
     EXPECT_LT(pitch.max, 25);
-    EXPECT_NEAR(frames, 9 * 30, 15);
+    EXPECT_NEAR(frames, 8.5 * 30, 15);
 
     RunFrames(120);
     EXPECT_FALSE(GameState::Crashed);
@@ -115,7 +115,7 @@ TEST_P(BikeFeel, ASlowMachineHasAsStrongABike) {
     const Vector2 usual = measure(30);
     const Vector2 slow = measure(20); // below that the game's time slows down
     EXPECT_NEAR(slow.x / usual.x, 1, 0.08f) << "the time for half a level";
-    EXPECT_NEAR(slow.y / usual.y, 1, 0.17f) << "the turn of half a second's lean";
+    EXPECT_NEAR(slow.y / usual.y, 1, 0.08f) << "the turn of half a second's lean";
 }
 
 TEST_P(BikeFeel, ClimbsThirtyDegreesFromAStandstill) {
