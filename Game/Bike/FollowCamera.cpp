@@ -20,6 +20,7 @@ constexpr float kAlongRate = 0.4f, kAcrossRate = 0.3f, kFlightRate = 0.6f;
 constexpr float kDepthAtRest = -100, kZoomedDepth = -600, kFurthestDepth = -1000, kZoomSpeed = 30;
 constexpr float kLowest = -1200, kHighest = 1900;
 constexpr float kMaxLookAhead = 100, kLookAheadAtFinish = 115;
+constexpr float kLookAheadPerSpeed = 2; ///< whoever rides at half speed sees as far ahead as at full speed
 constexpr float kLeadAtRest = 60, kSpeedWithoutLead = 30;
 
 // Whoever flies high is shown from further away, and with more of what lies below him.
@@ -130,9 +131,8 @@ void FollowCamera::Follow() {
 
 /// Behind the flag it keeps looking ahead, so that the rider comes to rest beside the finish panel and not under it.
 void FollowCamera::Aim() {
-    const float limit = GameState::Finished ? kLookAheadAtFinish : kMaxLookAhead;
-    m_LookAhead = Ease(m_LookAhead, GameState::Finished ? limit : m_Target->GetVelocity().x, kAcrossRate);
-    m_LookAhead = Mathf::Clamp(m_LookAhead, -limit, limit);
+    const float lookAhead = Mathf::Clamp(m_Target->GetVelocity().x * kLookAheadPerSpeed, -kMaxLookAhead, kMaxLookAhead);
+    m_LookAhead = Ease(m_LookAhead, GameState::Finished ? kLookAheadAtFinish : lookAhead, kAcrossRate);
     m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() +
                             Vector3{m_LookAhead + m_Lead, AimHeight - m_Drop, 0});
     GetTransform().LookAt(*m_AimPoint);
