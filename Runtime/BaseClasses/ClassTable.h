@@ -1,5 +1,5 @@
 // Every class of the engine with its ID, name, base class and whether it is abstract. This is the only place where an
-// ID is written. Serialised files store these IDs.
+// ID is written. Serialised files store these IDs. A new class also gets a line in Runtime/Engine/Classes.cpp.
 #pragma once
 
 #include <string_view>

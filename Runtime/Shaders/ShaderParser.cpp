@@ -1,3 +1,23 @@
+// Lumora, the language of shaders:
+//
+//     Shader "Glow" {
+//         Properties {                                // what materials set, with the first values
+//             _Color ("Tint", Color) = (1, 1, 1, 1)
+//             _MainTex ("Picture", 2D) = "white" {}
+//         }
+//         SubShader {                                 // of several, the first that the device can run draws
+//             Tags { "Queue" = "Transparent" }
+//             Pass {                                  // an object is drawn by one after the other
+//                 Blend SrcAlpha One                  // ReadStatement has all that can be set
+//                 SetTexture [_MainTex] {
+//                     constantColor [_Color]
+//                     combine texture * constant
+//                 }
+//             }
+//         }
+//         Fallback "VertexLit"                        // the name of a shader that helps out
+//     }
+//
 // A recursive-descent parser: one function for each construct of the language, called where the construct may stand.
 //
 // State statements apply to everything after them inside their block. So each block works on its own copy of the state
