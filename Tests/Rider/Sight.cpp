@@ -12,8 +12,9 @@
 
 namespace {
 
-constexpr auto kDangers = std::to_array<std::string_view>(
-    {"Crate", "Block", "Ball", "Log", "Tyre", "Flap", "Crusher", "Roller", "Spikes", "Fire", "Mine", "Dynamite"});
+/// All other kinds look dangerous.
+constexpr auto kHarmless =
+    std::to_array<std::string_view>({"Plank", "Beam", "Ramp", "Kicker", "Stack", "Bridge", "Seesaw", "Spring"});
 constexpr auto kLaunchers = std::to_array<std::string_view>({"Ramp", "Kicker", "Spring"});
 constexpr Vector3 kMiddle = {0, 0.4f, 0}; ///< of a thing, in its own space
 constexpr float kJump = 650;              ///< from a launcher to the last thing that one expects to fly over
@@ -44,7 +45,7 @@ Sight::Sight() : m_Camera(Script::GetComponent<Camera>(Script::FindGameObjectWit
         const std::string kind(kThingKinds[ThingName::Parse(thing->GetName())->kind].name);
         if (std::ranges::count(kLaunchers, kind) > 0) launchers.push_back(thing->GetTransform().GetPosition().x);
         if (kind == "Seesaw") seesaws.push_back(thing->GetTransform().GetPosition().x);
-        if (std::ranges::count(kDangers, kind) == 0) continue;
+        if (std::ranges::count(kHarmless, kind) > 0) continue;
         const bool isLoose = thing->Dynamic && thing->Body;
         m_Dangers.push_back({.kind = kind,
                              .body = isLoose ? thing->Body : Ref(&thing->GetTransform()),
