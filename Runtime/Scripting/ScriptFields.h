@@ -14,7 +14,7 @@ namespace Nuvak {
     }
 
 /// Names the statics of a script that change. Every player starts with their first values, so that no test sees what
-/// another one has left.
+/// another one has left. As a template it is compiled only where the script is implemented.
 #define SCRIPT_STATICS(...)                                                                                            \
     template <class = void> static void ResetStatics() {                                                               \
         static const auto firstValues = std::make_tuple(__VA_ARGS__);                                                  \

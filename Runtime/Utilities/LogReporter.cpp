@@ -25,14 +25,9 @@ std::atomic<std::FILE*> consoleStream = nullptr;
 // A report made while the same thread is already reporting, from the callback for example, is dropped.
 thread_local bool isReporting = false;
 
-/// A source file's path below the source folder and without extension. The compiler may have been given any spelling
-/// of the folder: this file's own path tells one, and others lead up from the build folder.
+/// A source file's path below the source folder and without extension. Some lead there from the build folder.
 std::string_view ShortPath(std::string_view file) {
-    constexpr std::string_view thisFile = "Runtime/Utilities/LogReporter.cpp";
-    const std::string_view thisPath = std::source_location::current().file_name();
     constexpr std::string_view kUp = "../";
-    const std::string_view sourceFolder = thisPath.substr(0, thisPath.size() - thisFile.size());
-    if (file.starts_with(sourceFolder)) file.remove_prefix(sourceFolder.size());
     while (file.starts_with(kUp)) file.remove_prefix(kUp.size());
     return file.substr(0, file.rfind('.'));
 }
