@@ -4,15 +4,19 @@
 #include "Runtime/Shaders/TextAsset.h"
 
 /// Copies the levels that come with the game into their folder, one a frame. A file that is there already stays as it
-/// is.
+/// is, unless it is an earlier version's and nobody has changed it.
 class BundledFileInstaller : public Script {
 public:
-    ScriptArray<Ref<TextAsset>> Files; ///< level files, each named like its level
-    SCRIPT_FIELDS(Files)
+    ScriptArray<Ref<TextAsset>> Files;    ///< level files, each named like its level
+    ScriptArray<std::string> FormerFiles; ///< MD5 digests of what earlier versions copied there
+    SCRIPT_FIELDS(Files, FormerFiles)
 
     /// The copying has ended. What couldn't be written stands in the log.
     static inline bool Installed = false;
     SCRIPT_STATICS(Installed)
 
     Coroutine Start();
+
+private:
+    void RemoveFormerFiles() const;
 };

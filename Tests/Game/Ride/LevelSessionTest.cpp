@@ -1,8 +1,10 @@
 #include "Game/Ride/LevelSession.h"
 
+#include "Game/Levels/BundledFileInstaller.h"
 #include "Game/Menus/RideOverlay.h"
 #include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Web/Digests.h"
 #include "Tests/Game/RideFixture.h"
 
 #include <gmock/gmock.h>
@@ -112,6 +114,25 @@ TEST_F(Session, ALevelThatCannotBeRiddenEndsInTheMenuOrANotice) {
     Click({512, 452}); // OK
     EXPECT_EQ(Application::GetLoadedLevelName(), "Menu");
     EXPECT_THAT(TakeMessages(), testing::Contains(AllOf(HasSubstr("'Gift'"), HasSubstr("doesn't know"))));
+}
+
+TEST_F(Session, AnEarlierVersionsLevelGoesUnlessItWasChanged) {
+    StartGame();
+    const auto store = [](const char* name, const char* author) {
+        LevelStore level("01_Green_Hills");
+        EXPECT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
+        level.LevelName = name;
+        level.Trailer = author;
+        EXPECT_TRUE(level.Write(LevelStore::kBuiltIn));
+        return MD5HexString(level.ToBytes());
+    };
+    const Ref<BundledFileInstaller> installer = Script::AddComponent<BundledFileInstaller>(Script::CreateGameObject());
+    installer->FormerFiles = {store("Old", "Nuvak"), store("Changed", "Nuvak")};
+    store("Changed", "Kim");
+    RunFrames();
+    EXPECT_FALSE(LevelStore("Old").Exists(LevelStore::kBuiltIn));
+    EXPECT_TRUE(LevelStore("Changed").Exists(LevelStore::kBuiltIn));
+    EXPECT_TRUE(LevelStore("01_Green_Hills").Exists(LevelStore::kBuiltIn));
 }
 
 TEST_F(Session, AShippedLevelThatWasDeletedComesBackAndAChangedOneStays) {
