@@ -1,6 +1,6 @@
 #include "Game/Levels/BundledFileInstaller.h"
 
-#include "Game/Levels/LevelStore.h"
+#include "Game/GameState.h"
 #include "Game/Support/FileModifier.h"
 #include "Runtime/Scripting/ImplementScript.h"
 #include "Runtime/Utilities/File.h"
@@ -18,14 +18,35 @@ Coroutine BundledFileInstaller::Start() {
             FileModifier::MarkNoBackup(level.GetFilePath(LevelStore::kBuiltIn));
         co_yield nullptr;
     }
+    if (GameState::ChosenLevelKind == LevelStore::kBuiltIn &&
+        !LevelStore(ToLevelFileName(GameState::ChosenLevel)).Exists(LevelStore::kBuiltIn)) {
+        GameState::ChosenLevel = GameState::kFirstLevel;
+        GameState::ChosenLandscape = 0;
+    }
     Installed = true;
 }
 
 void BundledFileInstaller::RemoveFormerFiles() const {
     for (const auto& [name, path] : LevelStore::FindFiles(LevelStore::kBuiltIn)) {
         std::string bytes;
-        if (ReadWholeFileToString(bytes, path) && std::ranges::count(FormerFiles, MD5HexString(bytes)) > 0)
-            RemovePath(path);
+        if (GetFileSize(path) > std::int64_t{LevelStore::kLargestFile} || !ReadWholeFileToString(bytes, path) ||
+            std::ranges::count(FormerFiles, MD5HexString(bytes)) == 0)
+            continue;
+        LevelStore former(name);
+        if (former.ReadFromData(bytes) == LevelReading::Done && RemovePath(path)) MoveBestTime(former);
+    }
+}
+
+/// To the name that the track has now. Under its old one it would stand for another track.
+void BundledFileInstaller::MoveBestTime(const LevelStore& former) const {
+    const std::string name = ToShownLevelName(former.LevelName);
+    const std::optional<float> best = GameState::BestTimes.Find(name);
+    if (!best) return;
+    GameState::BestTimes.Remove(name);
+    for (const Ref<TextAsset>& file : Files) {
+        LevelStore level(ToLevelFileName(std::string(file->GetName())));
+        if (level.ReadFromData(file->GetScript()) == LevelReading::Done && level.HasTrackOf(former))
+            GameState::BestTimes.Offer(ToShownLevelName(level.LevelName), *best);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Game/Levels/LevelStore.h"
 #include "NuvakEngine/NuvakEngine.h"
 #include "Runtime/Shaders/TextAsset.h"
 
@@ -19,4 +20,5 @@ public:
 
 private:
     void RemoveFormerFiles() const;
+    void MoveBestTime(const LevelStore& former) const;
 };

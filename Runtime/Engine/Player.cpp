@@ -41,7 +41,7 @@ namespace Nuvak {
 
 static constexpr const char* kMainData = "mainData";
 
-// The last line of a failed start says which step it was. The spelling was given, and stays.
+// The last line of a failed start says which step it was. Whoever looks for these lines knows them with their mistakes.
 static constexpr const char* kEngineFailed = "\n   engine intialization failed";
 static constexpr const char* kDeviceFailed = "   gfx device intialization failed";
 static constexpr const char* kGraphicsFailed = "\n   gfx intialization failed";

@@ -116,23 +116,34 @@ TEST_F(Session, ALevelThatCannotBeRiddenEndsInTheMenuOrANotice) {
     EXPECT_THAT(TakeMessages(), testing::Contains(AllOf(HasSubstr("'Gift'"), HasSubstr("doesn't know"))));
 }
 
-TEST_F(Session, AnEarlierVersionsLevelGoesUnlessItWasChanged) {
+TEST_F(Session, AnEarlierVersionsLevelGoesUnlessItWasChangedAndATimeFollowsItsTrack) {
     StartGame();
-    const auto store = [](const char* name, const char* author) {
+    const auto store = [](const char* name, float height, const char* author) {
         LevelStore level("01_Green_Hills");
         EXPECT_EQ(level.Read(LevelStore::kBuiltIn), LevelReading::Done);
         level.LevelName = name;
+        level.Points[0].y += height;
         level.Trailer = author;
         EXPECT_TRUE(level.Write(LevelStore::kBuiltIn));
-        return MD5HexString(level.ToBytes());
+        return level.ToBytes();
     };
     const Ref<BundledFileInstaller> installer = Script::AddComponent<BundledFileInstaller>(Script::CreateGameObject());
-    installer->FormerFiles = {store("Old", "Nuvak"), store("Changed", "Nuvak")};
-    store("Changed", "Kim");
-    RunFrames();
-    EXPECT_FALSE(LevelStore("Old").Exists(LevelStore::kBuiltIn));
-    EXPECT_TRUE(LevelStore("Changed").Exists(LevelStore::kBuiltIn));
-    EXPECT_TRUE(LevelStore("01_Green_Hills").Exists(LevelStore::kBuiltIn));
+    for (const char* name : {"Old", "Changed"}) installer->FormerFiles.Push(MD5HexString(store(name, 0, "Nuvak")));
+    installer->FormerFiles.Push(MD5HexString(store("Other", 10, "Nuvak")));
+    store("Changed", 0, "Kim");
+    auto* const today = CreateObject<TextAsset>();
+    today->SetName("New");
+    today->SetScriptText(store("New", 0, "Nuvak"), true);
+    installer->Files = {today};
+    for (const char* name : {"Old", "Changed", "Other"}) GameState::BestTimes.Offer(name, 9);
+    GameState::ChosenLevel = "Old";
+
+    BundledFileInstaller::Installed = false;
+    EXPECT_TRUE(RideUntil([] { return BundledFileInstaller::Installed; }));
+    for (const auto& [name, isThere] : {std::pair("Old", false), {"Other", false}, {"Changed", true}, {"New", true}})
+        EXPECT_EQ(LevelStore(name).Exists(LevelStore::kBuiltIn), isThere) << name;
+    EXPECT_EQ(GameState::BestTimes.ToText(), "Changed;9|New;9");
+    EXPECT_EQ(GameState::ChosenLevel, GameState::kFirstLevel);
 }
 
 TEST_F(Session, AShippedLevelThatWasDeletedComesBackAndAChangedOneStays) {
