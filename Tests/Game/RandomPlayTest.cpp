@@ -17,6 +17,7 @@
 #include <chrono>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -206,6 +207,9 @@ TEST_F(RandomPlay, BreaksNothingInAnySceneAndLeavesNothingBehind) {
     }
     const Needs after = MeasureInTheMenu();
     EXPECT_LE(after.objects, before.objects + 30) << "Some pictures and materials stay once they were needed";
-    EXPECT_LE(after.threads, before.threads + 1) << "The one that streams music starts with it";
+    const auto countThreads = [] { return CountFiles("/proc/self/task"); };
+    for (int i = 0; i < 100 && countThreads() > before.threads + 1; ++i) // one that has written a file may be ending
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_LE(countThreads(), before.threads + 1) << "The one that streams music starts with it";
     EXPECT_LE(after.openFiles, before.openFiles);
 }
