@@ -18,6 +18,7 @@ Coroutine BundledFileInstaller::Start() {
             FileModifier::MarkNoBackup(level.GetFilePath(LevelStore::kBuiltIn));
         co_yield nullptr;
     }
+    // An earlier version's level may have been the chosen one.
     if (GameState::ChosenLevelKind == LevelStore::kBuiltIn &&
         !LevelStore(ToLevelFileName(GameState::ChosenLevel)).Exists(LevelStore::kBuiltIn)) {
         GameState::ChosenLevel = GameState::kFirstLevel;
