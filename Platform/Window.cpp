@@ -31,15 +31,33 @@ bool StartVideo() {
     return false;
 }
 
-/// In the middle of what the desktop leaves free, and small enough for that, also when a larger screen is remembered.
-SDL_Rect FitOnScreen(int width, int height) {
-    constexpr int kRoomForTitleBar = 40; // on each side: desktops place either the content or its frame
+struct Place {
+    SDL_Rect rect;
+    bool isMaximized;
+};
+
+/// In the middle of what the desktop leaves free, and small enough for that, also when a larger screen is remembered. A
+/// window that would fill nearly all of it was maximised. One that fills a half keeps its length.
+Place FitOnScreen(int width, int height) {
+    constexpr int kTitleBar = 40;
     SDL_Rect screen;
     if (IsOffscreen() || SDL_GetDisplayUsableBounds(0, &screen) != 0)
-        return {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height};
-    width = std::min(width, screen.w - 2 * kRoomForTitleBar);
-    height = std::min(height, screen.h - 2 * kRoomForTitleBar);
-    return {screen.x + (screen.w - width) / 2, screen.y + (screen.h - height) / 2, width, height};
+        return {{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height}, false};
+    // With room for a title bar on each side, since desktops place either the content or its frame.
+    const int safeWidth = screen.w - 2 * kTitleBar, safeHeight = screen.h - 2 * kTitleBar;
+    const bool isMaximized = width > safeWidth && height > safeHeight;
+    width = isMaximized || width > screen.w ? safeWidth : width;
+    height = isMaximized || height >= screen.h ? safeHeight : std::min(height, screen.h - kTitleBar);
+    return {{screen.x + (screen.w - width) / 2, screen.y + (screen.h - height) / 2, width, height}, isMaximized};
+}
+
+/// A window with these data is maximised with its first picture. Wayland ends programs that do it before.
+constexpr const char* kMaximizeSoon = "maximize soon";
+
+/// Whether there is a window already that is maximised, or will be: so is the one that takes its place.
+bool IsCurrentMaximized() {
+    SDL_Window* const window = SDL_GL_GetCurrentWindow();
+    return window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED || SDL_GetWindowData(window, kMaximizeSoon));
 }
 
 /// Nobody sees it before it has a picture.
@@ -52,10 +70,12 @@ SDL_Window* CreateSDLWindow(const char* title, int width, int height, int sample
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 1);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples > 1 ? samples : 0);
-    const SDL_Rect place = FitOnScreen(width, height);
+    const auto [place, isMaximized] = FitOnScreen(width, height);
     SDL_Window* window = SDL_CreateWindow(title, place.x, place.y, place.w, place.h,
                                           SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN);
-    return window || samples < 2 ? window : CreateSDLWindow(title, width, height, samples / 2);
+    if (!window && samples > 1) return CreateSDLWindow(title, width, height, samples / 2);
+    if (window && (isMaximized || IsCurrentMaximized())) SDL_SetWindowData(window, kMaximizeSoon, window);
+    return window;
 }
 
 } // namespace
@@ -89,6 +109,7 @@ void Window::MakeCurrent() { SDL_GL_MakeCurrent(m_Window, m_Context); }
 void Window::Present() {
     if (SDL_GetWindowFlags(m_Window) & SDL_WINDOW_HIDDEN) SDL_ShowWindow(m_Window);
     SDL_GL_SwapWindow(m_Window);
+    if (SDL_SetWindowData(m_Window, kMaximizeSoon, nullptr)) SDL_MaximizeWindow(m_Window);
 }
 
 int Window::GetWidth() const {

@@ -80,9 +80,12 @@ void Player::LoadSettings(const std::string& dataPath) {
 void Player::OpenFirstWindow() {
     const auto& settings = *GetManager<PlayerSettings>();
     ScreenManager& screen = GetScreenManager();
-    screen.RequestOrientation(settings.GetDefaultOrientation());
+    const ScreenOrientation orientation = settings.GetDefaultOrientation();
+    int width = settings.GetScreenWidth(), height = settings.GetScreenHeight();
+    if (orientation != kScreenAutomatic && IsLandscape(orientation) != (width >= height)) std::swap(width, height);
+    screen.RequestOrientation(orientation);
     screen.SetLeastSize(settings.GetMinimumScreenWidth(), settings.GetMinimumScreenHeight());
-    screen.RestoreSize(settings.GetScreenWidth(), settings.GetScreenHeight());
+    screen.RestoreSize(width, height);
     m_Samples = GetWantedSamples();
     if (!OpenWindow()) throw std::runtime_error(kDeviceFailed);
     if (!IsRenderedInSoftware()) {
@@ -249,10 +252,13 @@ void Player::FollowOrientation() {
     ScreenOrientation target = screen.GetRequestedOrientation();
     if (target == kScreenAutomatic) target = ChooseAutomaticOrientation(screen);
     if (target < kScreenPortrait || target > kScreenLandscapeRight || target == m_FollowedOrientation) return;
+    // The window opens in the shape that it had, even if that is the left half of a screen.
+    const bool isAsOpened = m_FollowedOrientation == kScreenOrientationUnknown &&
+                            target == GetManager<PlayerSettings>()->GetDefaultOrientation();
     m_FollowedOrientation = target;
     screen.SetOrientation(target);
     m_DesktopEvents->SetOrientation(static_cast<DeviceOrientation>(target));
-    if (IsLandscape(target) != screen.IsWide() && screen.GetWindowWidth() != screen.GetWindowHeight())
+    if (!isAsOpened && IsLandscape(target) != screen.IsWide() && screen.GetWindowWidth() != screen.GetWindowHeight())
         m_Window->Resize(screen.GetWindowHeight(), screen.GetWindowWidth());
 }
 

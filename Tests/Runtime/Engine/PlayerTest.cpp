@@ -139,6 +139,25 @@ TEST_F(PlayerTest, TurnsThePictureWhenTheGameAsks) {
     EXPECT_EQ(GetScreenManager().GetOrientation(), kScreenPortrait);
 }
 
+TEST_F(PlayerTest, OpensInTheShapeThatTheUserLeftAndAtFirstInThatOfTheGame) {
+    PlayerPrefs::SetInt("Screenmanager Resolution Width", 240);
+    PlayerPrefs::SetInt("Screenmanager Resolution Height", 320);
+    StartPlayer(kOneLevel);
+    RunFrames(2);
+    EXPECT_EQ(GetScreenManager().GetWidth(), 240);
+    EXPECT_EQ(GetScreenManager().GetOrientation(), kScreenLandscapeLeft);
+
+    StopPlayer();
+    PlayerPrefs::Open("");
+    StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+PlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, defaultScreenOrientation: Portrait}
+--- # Levels/First
+objects: [])");
+    RunFrames(2);
+    EXPECT_EQ(GetScreenManager().GetWidth(), 240);
+}
+
 TEST_F(PlayerTest, FollowsOnlyOrientationsThatThereAreAndThatAreAllowed) {
     const struct {
         const char* settings;
