@@ -67,7 +67,10 @@ bool IsUsable(const std::string& documents) {
 }
 
 std::string MakeTemporaryFolder() {
-    std::string path = std::filesystem::absolute(std::filesystem::temp_directory_path() / "nuvak-home-XXXXXX");
+    std::error_code error;
+    std::filesystem::path folder = std::filesystem::temp_directory_path(error);
+    if (error) folder = "/tmp"; // TMPDIR names none
+    std::string path = std::filesystem::absolute(folder / "nuvak-home-XXXXXX");
     if (!mkdtemp(path.data())) throw std::system_error(errno, std::generic_category(), "Can't make " + path);
     return path;
 }

@@ -142,8 +142,11 @@ Value MergeValues(const Value* before, const Value& ours, const Value* theirs, P
 
 /// Lays the differences between `before` and `ours` over the file.
 bool WriteChanges(const std::string& path, const Values& before, const Values& ours, const Merges& merges) {
-    File folder; // the lock is on it, since each write puts another file in the place of the old one
-    if (folder.Open(GetParentPath(path), FileMode::Read, true)) folder.Lock(FileLock::Exclusive, true);
+    // The lock is on the folder, since each write puts another file in the place of the old one. Whoever holds it for
+    // long has stopped, and keeps no game from ending.
+    constexpr double kPatience = 2;
+    File folder;
+    if (folder.Open(GetParentPath(path), FileMode::Read, true)) folder.Lock(FileLock::Exclusive, kPatience);
 
     const auto find = [](const auto& values, const std::string& key) {
         const auto entry = values.find(key);

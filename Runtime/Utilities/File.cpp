@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
+#include <csignal>
 #include <filesystem>
 #include <thread>
 
@@ -81,8 +83,13 @@ bool File::Append(const void* buffer, size_t size) { return Write(m_Position, bu
 
 bool File::Flush() { return fdatasync(m_Descriptor) == 0; }
 
-bool File::Lock(FileLock lock, bool blocking) {
-    return flock(m_Descriptor, static_cast<int>(lock) | (blocking ? 0 : LOCK_NB)) == 0;
+bool File::Lock(FileLock lock, double patience) {
+    constexpr std::chrono::duration<double> kPause(0.02);
+    for (; flock(m_Descriptor, static_cast<int>(lock) | LOCK_NB) != 0; patience -= kPause.count()) {
+        if (errno != EWOULDBLOCK || patience <= 0) return false;
+        std::this_thread::sleep_for(kPause);
+    }
+    return true;
 }
 
 std::optional<KeptBytes> MapFile(const std::string& path) {
@@ -90,7 +97,7 @@ std::optional<KeptBytes> MapFile(const std::string& path) {
     if (!IsRegularFile(path) || !file.Open(path, FileMode::Read, true)) return std::nullopt;
     const auto size = static_cast<size_t>(lseek(file.m_Descriptor, 0, SEEK_END));
     if (size == 0) return KeptBytes();
-    file.Lock(FileLock::Shared, false); // the mapping keeps it
+    file.Lock(FileLock::Shared); // the mapping keeps it
     void* const start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.m_Descriptor, 0);
     if (start == MAP_FAILED) return std::nullopt;
     return KeptBytes{{static_cast<const std::byte*>(start), size},
@@ -101,7 +108,7 @@ bool IsFileOrFolderInUse(const std::string& path) {
     if (std::set<std::string> entries; IsDirectory(path))
         return ListFolder(path, entries) && std::ranges::any_of(entries, IsFileOrFolderInUse);
     File file;
-    return IsRegularFile(path) && !(file.Open(path, FileMode::Read) && file.Lock(FileLock::Exclusive, false));
+    return IsRegularFile(path) && !(file.Open(path, FileMode::Read) && file.Lock(FileLock::Exclusive));
 }
 
 int64_t GetFileSize(const std::string& path) {
@@ -124,13 +131,30 @@ bool ReadFileHead(const std::string& path, void* buffer, size_t size) {
     return file.Open(path, FileMode::Read, true) && file.Read(0, buffer, size) == size;
 }
 
+/// Another program may be writing the same file.
+static std::string GetTemporaryPath(const std::string& target, pid_t process) {
+    return target + "." + std::to_string(process) + ".tmp";
+}
+
+static void RemoveAbandonedFiles(const std::string& target) {
+    std::error_code error;
+    std::filesystem::directory_iterator entry(GetParentPath(target), error);
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        const std::string path = entry->path();
+        if (!path.starts_with(target + ".")) continue;
+        const pid_t process = ParseInt(path.substr(target.size() + 1));
+        if (process <= 0 || path != GetTemporaryPath(target, process)) continue;
+        if (kill(process, 0) != 0 && errno == ESRCH) RemovePath(path);
+    }
+}
+
 bool WriteBufferToNewFile(const void* buffer, size_t size, const std::string& path) {
     std::error_code error;
     std::string target = MakeAbsolutePath(path);
     if (IsRegularFile(target)) target = std::filesystem::canonical(target, error); // a link stays, and leads to it
     if (error) return false;
-    // Another program may be writing the same file.
-    const std::string temporaryPath = target + "." + std::to_string(getpid()) + ".tmp";
+    RemoveAbandonedFiles(target);
+    const std::string temporaryPath = GetTemporaryPath(target, getpid());
     File file;
     if (!file.Open(temporaryPath, FileMode::Write)) return false;
     const bool isWritten = file.Append(buffer, size) && file.Flush();

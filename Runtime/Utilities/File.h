@@ -50,7 +50,8 @@ public:
     bool Append(const void* buffer, size_t size);
     /// Waits until everything written has reached the disk.
     bool Flush();
-    bool Lock(FileLock lock, bool blocking);
+    /// False when somebody else still has a lock that excludes it after so many seconds.
+    bool Lock(FileLock lock, double patience = 0);
 
 private:
     friend std::optional<KeptBytes> MapFile(const std::string& path);
@@ -73,7 +74,7 @@ bool ReadWholeFileToString(std::string& content, const std::string& path);
 /// The first `size` bytes; false for a shorter file.
 bool ReadFileHead(const std::string& path, void* buffer, size_t size);
 /// Makes a file with this content, or replaces it. It is written beside its place and moved there when it is complete,
-/// so that no failure costs the old content.
+/// so that no failure costs the old content. What programs have left there that ended while they wrote it is removed.
 bool WriteBufferToNewFile(const void* buffer, size_t size, const std::string& path);
 
 bool IsDirectory(const std::string& path);

@@ -150,7 +150,7 @@ bool DownloadCacheFolder::MakeRoom(int64_t bytes) {
 std::string DownloadCacheFolder::GetTempFolder(File& lock) const {
     const std::string path = JoinToRoot(m_TempPath, FormatGUIDHex(CreateGUID()));
     const bool isMade = !path.empty() && MakeDirectoryTree(path) &&
-                        lock.Open(JoinPath(path, kLockFile), FileMode::Write) && lock.Lock(FileLock::Exclusive, false);
+                        lock.Open(JoinPath(path, kLockFile), FileMode::Write) && lock.Lock(FileLock::Exclusive);
     return isMade ? path : "";
 }
 

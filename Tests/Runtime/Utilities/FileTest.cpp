@@ -70,6 +70,16 @@ TEST(File, FailedReplacementLeavesNothingBehind) {
     EXPECT_EQ(content, "kept");
 }
 
+TEST(File, AWriteRemovesWhatOthersBeganAndCannotEnd) {
+    const TemporaryFolder folder;
+    const std::string abandoned = folder / "level.999999999.tmp"; // no process has this number
+    const std::string others[] = {folder / ("level." + std::to_string(getppid()) + ".tmp"), folder / "level.1.old.tmp"};
+    for (const std::string& path : {abandoned, others[0], others[1]}) ASSERT_TRUE(WriteText(path, "half"));
+    ASSERT_TRUE(WriteText(folder / "level", "whole"));
+    EXPECT_FALSE(IsRegularFile(abandoned));
+    for (const std::string& path : others) EXPECT_TRUE(IsRegularFile(path)) << path;
+}
+
 TEST(File, ReplacesWhatALinkLeadsTo) {
     const TemporaryFolder folder, elsewhere;
     ASSERT_TRUE(WriteText(elsewhere / "settings", "old"));
