@@ -61,7 +61,8 @@ WWW SubmitRating(const std::string& name, int stars);
 /// Of both requests. 0 for a level that nobody has rated.
 std::optional<float> ReadRating(const WWW& request);
 
-// Music and the billboard's pictures. The server says where they lie now; that may be another server.
+// Music and the billboard's pictures. The server says where the tracks and the list of pictures lie now, which may be
+// another server.
 
 WWW RequestMusicPlace();
 WWW RequestPicturePlace();
