@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Runtime/GUI/GUIPainter.h"
+#include "Runtime/Graphics/Texture.h"
 
 #include <string>
 #include <unordered_map>

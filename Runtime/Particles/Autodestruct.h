@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Runtime/BaseClasses/GameObject.h"
 #include "Runtime/Scripting/CloneObject.h"
 
 namespace Nuvak {
