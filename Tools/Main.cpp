@@ -11,9 +11,11 @@
 #include "Tools/DataFolderWriter.h"
 #include "Tools/FieldList.h"
 #include "Tools/FileStamp.h"
+#include "Tools/Import/Importers.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <stdexcept>
 
 #include <fcntl.h>
@@ -34,8 +36,11 @@ static int ReportUnwritable(const std::string& folder) {
 
 static int Build(const std::string& contentPath, const std::string& dataFolder) {
     if (!MakeDirectoryTree(dataFolder) || !LockUntilExit(dataFolder)) return ReportUnwritable(dataFolder);
-    const std::string stampFile = JoinPath(dataFolder, ".stamp");
-    const std::string sourceStamp = StampThisProgram() + StampFiles(contentPath);
+    // What only this tool reads lies beside the folder, which is given to players.
+    const std::string ownFolder = std::filesystem::canonical(dataFolder).string() + ".imports";
+    const std::string stampFile = JoinPath(ownFolder, ".stamp");
+    std::string sourceStamp = StampThisProgram() + StampFiles(contentPath);
+    for (const std::string& folder : ListFontFolders()) sourceStamp += StampFile(folder);
     if (std::string last; ReadWholeFileToString(last, stampFile) && last == sourceStamp + StampFiles(dataFolder))
         return 0;
 
@@ -44,7 +49,7 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     if (IsDirectory(contentPath) && content.ListAssets("Builtin/").empty())
         errors.Add(contentPath, 0,
                    "There is no folder 'Builtin'. Every game needs the one that comes with the engine.");
-    const ImportCache cache(MakeAbsolutePath(JoinPath(dataFolder, ".imports")));
+    const ImportCache cache(ownFolder);
     cache.Fill(content);
     const std::vector<DataFile> files = BuildContent(content, errors, GetContentNames(), cache);
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
@@ -52,7 +57,7 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     if (!WriteDataFolder(files, dataFolder)) return ReportUnwritable(dataFolder);
 
     const std::string stamp = sourceStamp + StampFiles(dataFolder);
-    WriteBufferToNewFile(stamp.data(), stamp.size(), stampFile);
+    if (MakeDirectoryTree(ownFolder)) WriteBufferToNewFile(stamp.data(), stamp.size(), stampFile);
     return 0;
 }
 

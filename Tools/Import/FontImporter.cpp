@@ -153,10 +153,11 @@ std::vector<Object*> BakeFont(const ImportedFile& file, std::string_view bytes, 
     return {font, texture};
 }
 
+using FontConfig = std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)>;
 using FontPattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
 FontPattern FindFont(const std::string& name) {
-    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), &FcConfigDestroy);
+    const FontConfig config(FcInitLoadConfigAndFonts(), &FcConfigDestroy);
     const FontPattern wanted(FcNameParse(reinterpret_cast<const FcChar8*>(name.c_str())), &FcPatternDestroy);
     if (name.empty() || !wanted) throw ImportError("Expected a font's name, such as 'Liberation Sans:bold'.");
     FcPatternAddBool(wanted.get(), FC_SCALABLE, true);
@@ -170,7 +171,17 @@ FontPattern FindFont(const std::string& name) {
 
 std::vector<Object*> ImportFont(const ImportedFile& file) { return BakeFont(file, file.bytes, 0); }
 
+std::vector<std::string> ListFontFolders() {
+    const FontConfig config(FcInitLoadConfigAndFonts(), &FcConfigDestroy);
+    const std::unique_ptr<FcStrList, decltype(&FcStrListDone)> list(FcConfigGetFontDirs(config.get()), &FcStrListDone);
+    std::vector<std::string> folders;
+    while (const FcChar8* const folder = FcStrListNext(list.get()))
+        folders.emplace_back(reinterpret_cast<const char*>(folder));
+    return folders;
+}
+
 std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
+    file.otherFiles = ListFontFolders(); // one that is more like it may be installed later
     const std::string name = file.bytes.substr(0, file.bytes.find('\n'));
     const FontPattern font = FindFont(name);
     FcChar8* path = nullptr;

@@ -51,6 +51,9 @@ struct ImportedAsset {
     std::vector<std::string> otherFiles;
 };
 
+/// Where this system looks for fonts. With another one there, a font's name may lead to another file.
+std::vector<std::string> ListFontFolders();
+
 std::vector<Importer>& GetImporters();
 /// Null for a kind of file that nothing reads.
 const Importer* FindImporter(const std::string& path);

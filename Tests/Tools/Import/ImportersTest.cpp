@@ -97,7 +97,7 @@ protected:
     std::string ReadFont(const std::string& name) {
         Import("Name.font", name);
         std::string bytes;
-        EXPECT_TRUE(m_OtherFiles.size() == 1 && ReadWholeFileToString(bytes, m_OtherFiles[0])) << name;
+        EXPECT_TRUE(!m_OtherFiles.empty() && ReadWholeFileToString(bytes, m_OtherFiles.back())) << name;
         return bytes;
     }
 
