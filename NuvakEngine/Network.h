@@ -5,6 +5,9 @@
 //                                                 // NetworkConnectionError that says why
 //     Network::InitializeServer(0, 0);            // plays alone, with the same scripts: views and calls need a session
 //
+// A game rests while its player looks at another window, and answers nobody. So one with a session needs this in
+// Content/Project.yaml: PlayerSettings: {runInBackground: true}
+//
 // To load another level together, the server names it in a remote call that is kept for those who join later:
 //
 //     GetComponent<NetworkView>()->RPC("ChangeLevel", RPCMode::AllBuffered, "Canyon", ++m_LevelCount);

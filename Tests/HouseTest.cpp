@@ -168,7 +168,8 @@ TEST(House, ImportersReadNoFileBehindTheToolsBack) {
     }
 }
 
-// A script may have any name, since nothing of the engine stands beside it in the global namespace.
+// A script may have any name that its headers don't show, since nothing of the engine stands beside it in the global
+// namespace. The linker would take the constructor of one class for that of its namesake.
 TEST(House, TheEngineStandsInItsNamespace) {
     for (const auto& [file, includes] : ReadSources()) {
         if (file.starts_with("Game/") || file.ends_with("/Main.cpp")) continue;

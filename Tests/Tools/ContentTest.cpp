@@ -33,6 +33,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
+namespace {
+
 class ContentTestLever : public Script {
 public:
     float Force = 2;
@@ -45,6 +47,8 @@ public:
         transfer.Transfer(Other, "Other");
     }
 };
+
+} // namespace
 
 IMPLEMENT_SCRIPT(ContentTestLever, RequiresComponent<Transform>)
 

@@ -7,6 +7,8 @@
 
 #include <functional>
 
+namespace Nuvak {
+
 /// Notes the events that reach it.
 class Listener : public Script {
 public:
@@ -28,6 +30,8 @@ public:
     void OnObject(Transform* transform) { Heard.push_back(transform ? "transform" : "null"); }
     void OnDouble(double) { Heard.push_back("double"); }
 };
+
+} // namespace Nuvak
 
 /// A level with one Animation, on "Figure", that has clips of the test and a Listener beside it.
 class AnimationFixture : public RenderFixture {

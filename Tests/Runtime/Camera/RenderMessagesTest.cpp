@@ -6,6 +6,8 @@
 #include "Tests/Runtime/Camera/RenderFixture.h"
 #include "Tests/TestScripts.h"
 
+namespace {
+
 /// Hands every message of rendering to the test, and checks that those of visibility come in turn.
 class Watcher : public Script {
 public:
@@ -33,6 +35,9 @@ private:
         if (listener) listener(*this, message);
     }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(Watcher)
 
 namespace {

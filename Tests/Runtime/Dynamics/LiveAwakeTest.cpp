@@ -7,12 +7,17 @@
 #include "Tests/Runtime/Dynamics/DynamicsFixture.h"
 #include "Tests/TestScripts.h"
 
+namespace {
+
 class TouchCounter : public Script {
 public:
     int Changes = 0;
     void OnCollisionEnter(Collision&) { ++Changes; }
     void OnCollisionExit(Collision&) { ++Changes; }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(TouchCounter)
 
 class LiveAwake : public DynamicsFixture {

@@ -11,6 +11,8 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
+namespace {
+
 /// Keeps book of the touches that go on, and complains of messages that don't fit it.
 class TouchKeeper : public Script {
 public:
@@ -40,6 +42,9 @@ private:
         if (reaction) reaction(*this, collision);
     }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(TouchKeeper)
 
 class PhysicsMessagesTest : public DynamicsFixture {

@@ -9,6 +9,8 @@
 
 #include <map>
 
+namespace Nuvak {
+
 class Actor : public Script {
 public:
     ScriptArray<Ref<Object>> Props;
@@ -40,6 +42,8 @@ private:
         Hear(message);
     }
 };
+
+} // namespace Nuvak
 
 /// Actors play for the one stage that there is.
 class Stage {

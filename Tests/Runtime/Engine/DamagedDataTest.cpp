@@ -22,6 +22,8 @@
 
 #include <fstream>
 
+namespace {
+
 class DamagedDataSpinner : public Script {
 public:
     float Degrees = 5;
@@ -34,6 +36,8 @@ public:
     void Update() { Targets[0]->Rotate({0, 0, Degrees}); }
     void OnCollisionStay(Collision&) {}
 };
+
+} // namespace
 
 IMPLEMENT_SCRIPT(DamagedDataSpinner)
 

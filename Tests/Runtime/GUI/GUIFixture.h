@@ -5,6 +5,8 @@
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
+namespace Nuvak {
+
 /// A script whose "OnGUI" a test writes.
 class TestGUI : public Script {
 public:
@@ -16,6 +18,8 @@ public:
         if (Controls) Controls();
     }
 };
+
+} // namespace Nuvak
 
 /// A player with a black window of 320 x 240, and a user. What the engine reports fails the test, unless it takes that.
 class GUIFixture : public RenderFixture {

@@ -11,6 +11,8 @@
 
 using testing::IsEmpty;
 
+namespace {
+
 /// Counts the particles that hit, and can end the effect that they belong to in the middle of its frame.
 class ParticleTarget : public Script {
 public:
@@ -23,6 +25,9 @@ public:
         if (DestroysEffect) DestroyImmediate(other);
     }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(ParticleTarget)
 
 namespace {

@@ -9,6 +9,8 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+namespace {
+
 /// Writes down the frame and what it does.
 class Diary : public Script {
 public:
@@ -44,6 +46,9 @@ public:
         Write("gone");
     }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(Diary, CalledByName<&Diary::Wait>)
 
 class Coroutines : public ScriptFrame {

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+namespace {
+
 class Turnstile : public Script {
 public:
     struct Fare {
@@ -23,6 +25,9 @@ public:
     static inline std::string LastVisitor;
     SCRIPT_STATICS(Visitors, LastVisitor)
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(Turnstile)
 
 class ScriptFields : public PlayerFixture {

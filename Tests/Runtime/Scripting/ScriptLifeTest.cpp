@@ -17,8 +17,6 @@ std::vector<std::string> TakeTrace() { return std::exchange(trace, {}); }
 /// What scripts do in each of their messages, beside writing them down.
 std::function<void(Script& script, std::string_view message)> reaction;
 
-} // namespace
-
 class Witness : public Script {
 public:
     void Awake() { Hear("Awake"); }
@@ -39,6 +37,9 @@ private:
         if (reaction) reaction(*this, message);
     }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(Witness, CalledByName<&Witness::Ring>)
 
 static Witness& AddWitness(std::string_view name) {

@@ -19,11 +19,16 @@
 
 using testing::ElementsAre;
 
+namespace {
+
 class TerrainUser : public Script {
 public:
     static inline std::vector<int> heard;
     void OnTerrainChanged(int flags) { heard.push_back(flags); }
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(TerrainUser)
 
 namespace {
