@@ -1,11 +1,17 @@
 #include "Runtime/Utilities/CallStack.h"
 
+#ifdef HAS_BACKTRACE
 #include <backtrace.h>
+#endif
 #include <execinfo.h>
 
 #include <cstdint>
 
 namespace Nuvak {
+
+CallStack::CallStack() { backtrace(m_ReturnAddresses.data(), static_cast<int>(m_ReturnAddresses.size())); }
+
+#ifdef HAS_BACKTRACE
 
 namespace {
 
@@ -28,8 +34,6 @@ int VisitLine(void* data, uintptr_t, const char* path, int line, const char*) {
 
 } // namespace
 
-CallStack::CallStack() { backtrace(m_ReturnAddresses.data(), static_cast<int>(m_ReturnAddresses.size())); }
-
 std::optional<SourceLine> CallStack::FindLine(bool (*isWanted)(std::string_view file)) const {
     static backtrace_state* const tables = backtrace_create_state(nullptr, true, IgnoreError, nullptr);
     if (!tables) return std::nullopt;
@@ -40,5 +44,11 @@ std::optional<SourceLine> CallStack::FindLine(bool (*isWanted)(std::string_view 
             backtrace_pcinfo(tables, reinterpret_cast<uintptr_t>(address) - 1, VisitLine, IgnoreError, &search);
     return search.found;
 }
+
+#else
+
+std::optional<SourceLine> CallStack::FindLine(bool (*)(std::string_view)) const { return std::nullopt; }
+
+#endif
 
 } // namespace Nuvak

@@ -17,7 +17,7 @@ class CallStack {
 public:
     CallStack();
 
-    /// The innermost line in a file that is wanted. None without line tables.
+    /// The innermost line in a file that is wanted. None without line tables, or libbacktrace to read them.
     std::optional<SourceLine> FindLine(bool (*isWanted)(std::string_view file)) const;
 
 private:
