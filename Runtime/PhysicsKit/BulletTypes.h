@@ -1,4 +1,4 @@
-// Between our values and Bullet's. Only sources of this room include it.
+// Between our values and Bullet's, whose btScalar is a double on some systems. Only sources of this room include it.
 #pragma once
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
@@ -13,8 +13,12 @@ inline btTransform ToBullet(const PhysicsPose& pose) {
     return btTransform(ToBullet(pose.rotation), ToBullet(pose.position));
 }
 
-inline Vector3f FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
-inline Quaternionf FromBullet(const btQuaternion& q) { return {q.x(), q.y(), q.z(), q.w()}; }
+inline Vector3f FromBullet(const btVector3& v) {
+    return {static_cast<float>(v.x()), static_cast<float>(v.y()), static_cast<float>(v.z())};
+}
+inline Quaternionf FromBullet(const btQuaternion& q) {
+    return {static_cast<float>(q.x()), static_cast<float>(q.y()), static_cast<float>(q.z()), static_cast<float>(q.w())};
+}
 inline PhysicsPose FromBullet(const btTransform& transform) {
     return {FromBullet(transform.getOrigin()), FromBullet(transform.getRotation())};
 }

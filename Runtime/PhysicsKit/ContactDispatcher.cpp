@@ -148,7 +148,7 @@ public:
         // All contacts are found anew. What the last ones had to hold is a good first guess for those that took over.
         struct OldContact {
             btVector3 normal, place;
-            float impulse;
+            btScalar impulse;
         };
         std::array<OldContact, MANIFOLD_CACHE_SIZE> old;
         std::array<btVector3, MANIFOLD_CACHE_SIZE> oldNormals;

@@ -17,7 +17,7 @@ struct CollisionMeshData;
 struct ConvexSolid {
     struct Face {
         btVector3 normal;
-        float offset;
+        btScalar offset;
         uint32_t start, end; ///< in `indices`
     };
     std::vector<btVector3> corners;

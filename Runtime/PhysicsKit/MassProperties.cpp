@@ -140,7 +140,9 @@ MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes
         result.frame = {FromBullet(center), FromBullet(rotation)};
     }
     const float least = mass * kLeastGyrationRadius * kLeastGyrationRadius;
-    result.inertia = {std::max(inertia[0][0], least), std::max(inertia[1][1], least), std::max(inertia[2][2], least)};
+    btVector3 moments(inertia[0][0], inertia[1][1], inertia[2][2]);
+    moments.setMax(btVector3(least, least, least));
+    result.inertia = FromBullet(moments);
     return result;
 }
 

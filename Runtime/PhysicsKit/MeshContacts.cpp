@@ -45,7 +45,7 @@ void ForEachTriangle(const CollisionMeshData& mesh, const btVector3& min, const 
 btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point) {
     const btVector3 along = end - start;
     const float length2 = along.length2();
-    return length2 > 0 ? start + along * std::clamp((point - start).dot(along) / length2, 0.0f, 1.0f) : start;
+    return length2 > 0 ? start + along * std::clamp<btScalar>((point - start).dot(along) / length2, 0, 1) : start;
 }
 
 /// Where on the first line, from 0 to 1, the second one comes nearest.
@@ -59,8 +59,8 @@ float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3&
     return std::clamp((t * ab - ca) / aa, 0.0f, 1.0f);
 }
 
-float Lowest(std::span<const btVector3> points, const btVector3& direction) {
-    float result = direction.dot(points[0]);
+btScalar Lowest(std::span<const btVector3> points, const btVector3& direction) {
+    btScalar result = direction.dot(points[0]);
     for (const btVector3& point : points) result = std::min(result, direction.dot(point));
     return result;
 }
@@ -163,8 +163,8 @@ void MeshContactFinder::Add(const MeshContact& contact) {
 }
 
 void MeshContactFinder::TouchFace(const MeshTriangle& triangle, const Round& round) {
-    const float heights[2] = {triangle.normal.dot(round.ends[0] - triangle.corners[0]),
-                              triangle.normal.dot(round.ends[1] - triangle.corners[0])};
+    const btScalar heights[2] = {triangle.normal.dot(round.ends[0] - triangle.corners[0]),
+                                 triangle.normal.dot(round.ends[1] - triangle.corners[0])};
     if (std::min(heights[0], heights[1]) > round.radius + m_Range) return;
 
     // The part of the round's middle line that stands above or below the face.
@@ -209,8 +209,8 @@ void MeshContactFinder::TouchEdges(const MeshTriangle& triangle, const Round& ro
         float places[2];
         int count = 1;
         if (line.length2() > 0 && along.cross(line).length2() < kAlongEdgeSine2 * length2 * line.length2()) {
-            places[0] = std::clamp((round.ends[0] - start).dot(along) / length2, 0.0f, 1.0f);
-            places[1] = std::clamp((round.ends[1] - start).dot(along) / length2, 0.0f, 1.0f);
+            places[0] = std::clamp<btScalar>((round.ends[0] - start).dot(along) / length2, 0, 1);
+            places[1] = std::clamp<btScalar>((round.ends[1] - start).dot(along) / length2, 0, 1);
             if (places[0] == places[1]) continue;
             count = 2;
         } else {
@@ -364,7 +364,7 @@ void MeshContactFinder::KeepBest(float size) {
     std::iter_swap(m_Contacts.begin(), std::ranges::min_element(m_Contacts, {}, &MeshContact::distance));
 
     const auto newness = [&](const MeshContact& contact, size_t kept) {
-        float result = std::numeric_limits<float>::max();
+        btScalar result = std::numeric_limits<float>::max();
         for (size_t i = 0; i < kept; ++i)
             result = std::min(result, (contact.point - m_Contacts[i].point).length2() +
                                           (contact.normal - m_Contacts[i].normal).length2() * size * size);

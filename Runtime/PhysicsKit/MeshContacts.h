@@ -22,9 +22,9 @@ namespace Nuvak {
 struct MeshTriangle;
 
 struct MeshContact {
-    btVector3 point;    ///< on the mesh
-    btVector3 normal;   ///< from the mesh towards the shape
-    float distance = 0; ///< negative for an overlap
+    btVector3 point;       ///< on the mesh
+    btVector3 normal;      ///< from the mesh towards the shape
+    btScalar distance = 0; ///< negative for an overlap
     bool isOnFace = false;
     bool isInside = false; ///< the shape's middle is behind the face
 };
@@ -42,7 +42,7 @@ private:
     /// A ball, or a ball drawn along a line.
     struct Round {
         btVector3 ends[2];
-        float radius;
+        btScalar radius;
     };
     void TouchFace(const MeshTriangle& triangle, const Round& round);
     void TouchEdges(const MeshTriangle& triangle, const Round& round);
@@ -51,7 +51,7 @@ private:
     /// The direction in which a box or hull and a triangle are farthest apart, which says how they touch: along a face
     /// of the solid, across an edge of each, or else along the triangle's normal.
     struct Separation {
-        float distance;
+        btScalar distance;
         const ConvexSolid::Face* solidFace = nullptr;
         int edge = -1; ///< of the triangle
         btVector3 solidEdge = {0, 0, 0};
