@@ -31,9 +31,10 @@ std::vector<TouchState> TriggerEventsOf(const PhysicsScene& scene) {
     return events;
 }
 
-std::shared_ptr<const CollisionMesh> CookCubeHull() {
-    const std::vector<Vector3f> corners{{-10, -10, -10}, {10, -10, -10}, {-10, 10, -10}, {10, 10, -10},
-                                        {-10, -10, 10},  {10, -10, 10},  {-10, 10, 10},  {10, 10, 10}};
+/// A box.
+std::shared_ptr<const CollisionMesh> CookHull(const Vector3f& h) {
+    const std::vector<Vector3f> corners{{-h.x, -h.y, -h.z}, {h.x, -h.y, -h.z}, {-h.x, h.y, -h.z}, {h.x, h.y, -h.z},
+                                        {-h.x, -h.y, h.z},  {h.x, -h.y, h.z},  {-h.x, h.y, h.z},  {h.x, h.y, h.z}};
     const std::vector<uint32_t> triangles{0, 1, 2, 3, 4, 5, 6, 7, 0};
     return Cook({corners, triangles, true});
 }
@@ -127,7 +128,8 @@ TEST_F(PhysicsSceneTest, StacksComeToRestOnAnyGround) {
     const std::vector<ShapeGeometry> grounds{BoxGeometry{{200, 1, 200}},
                                              MeshGeometry{CookGround([](float) { return 1.0f; }, -49, 49, 7)}};
     for (const ShapeGeometry& ground : grounds)
-        for (const ShapeGeometry& part : {ShapeGeometry{kCube}, ShapeGeometry{MeshGeometry{CookCubeHull()}}}) {
+        for (const ShapeGeometry& part :
+             {ShapeGeometry{kCube}, ShapeGeometry{MeshGeometry{CookHull(kCube.halfExtents)}}}) {
             const ActorId floor = AddStatic(ground);
             std::vector<ActorId> stack;
             for (int i = 0; i < 5; ++i) stack.push_back(AddBody(part, {0.4f * (i % 2), 11 + 20.4f * i, 0}));
@@ -383,6 +385,33 @@ TEST_F(PhysicsSceneTest, ATriggerThatAppearsAroundARestingBodyHearsOfIt) {
     EXPECT_THAT(TriggerEventsOf(scene), IsEmpty());
 }
 
+TEST_F(PhysicsSceneTest, WhatIsDeepInASolidTouchesIt) {
+    const ShapeGeometry rounds[] = {SphereGeometry{5}, CapsuleGeometry{2, 10}};
+    const ShapeGeometry solids[] = {BoxGeometry{{100, 50, 100}}, MeshGeometry{CookHull({100, 50, 100})}};
+    for (const ShapeGeometry& round : rounds)
+        for (const ShapeGeometry& solid : solids) {
+            const ActorId zone = scene.CreateStaticActor({});
+            const ShapeId shape = scene.CreateShape(zone, {.geometry = solid, .isTrigger = true});
+            const ActorId body = AddBody(round, {0, 80, 0}, {.useGravity = false});
+            scene.SetVelocity(body, {0, -100, 0});
+            std::vector<TouchState> events;
+            for (int i = 0; i < 100; ++i) {
+                scene.Step(kStep);
+                for (const TouchState event : TriggerEventsOf(scene))
+                    if (event != TouchState::Stay) events.push_back(event);
+            }
+            EXPECT_THAT(events, ElementsAre(TouchState::Begin, TouchState::End));
+
+            scene.SetTrigger(shape, false, true);
+            scene.SetPose(body, {{0, 20, 0}, {}});
+            scene.SetVelocity(body, {});
+            Run(4);
+            EXPECT_GT(HeightOf(body), 50) << "pushed out where it is nearest";
+            scene.DestroyActor(body);
+            scene.DestroyActor(zone);
+        }
+}
+
 // Queries -----------------------------------------------------------------------------------------------------------
 
 TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
@@ -461,7 +490,7 @@ TEST_F(PhysicsSceneTest, TheSameRunGivesTheSamePosesToTheLastBit) {
         for (int i = 0; i < 500; ++i) {
             if (i % 4 == 0) {
                 const ShapeGeometry shapes[] = {BoxGeometry{{4, 3, 6}}, SphereGeometry{4}, CapsuleGeometry{3, 6},
-                                                MeshGeometry{CookCubeHull()}};
+                                                MeshGeometry{CookHull(kCube.halfExtents)}};
                 const ActorId body =
                     scene.CreateBody({{number(-50, 50), 60, number(-20, 20)}, {}}, {.mass = number(1, 9)});
                 scene.CreateShape(body, {.geometry = shapes[i / 4 % 4]});
