@@ -6,6 +6,7 @@
 #include "Runtime/PhysicsKit/SurfaceShapes.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btSphereShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
@@ -78,6 +79,29 @@ void EnterBox(const btBoxShape& box, const btTransform& pose, const btVector3& f
     hit.fraction = enter;
     hit.normal = pose.getBasis().getColumn(face) * (way[face] > 0 ? -1.0f : 1.0f);
     hit.point = from + (to - from) * enter - hit.normal * radius;
+}
+
+/// Where a ray from outside comes to a hull. As with boxes, Bullet's own search is rough.
+void EnterHull(const btConvexPolyhedron& hull, const btTransform& pose, const btVector3& from, const btVector3& to,
+               NearestHit& hit) {
+    const btVector3 start = pose.invXform(from), way = (to - from) * pose.getBasis();
+    btScalar enter = 0, leave = 1;
+    btVector3 normal(0, 0, 0);
+    for (int i = 0; i < hull.m_faces.size(); ++i) {
+        const btScalar* plane = hull.m_faces[i].m_plane;
+        const btVector3 out(plane[0], plane[1], plane[2]);
+        const btScalar height = out.dot(start) + plane[3], rise = out.dot(way);
+        if (height > 0 && rise >= 0) return;
+        if (rise > 0) {
+            leave = std::min(leave, -height / rise);
+        } else if (height >= 0 && -height / rise >= enter) {
+            enter = -height / rise;
+            normal = out;
+        }
+    }
+    if (normal.isZero() || enter > leave) return;
+    hit.fraction = enter;
+    hit.normal = pose.getBasis() * normal;
 }
 
 /// A height field is asked for all cells in the box around a way, so a long way over it is tested bit by bit.
@@ -167,6 +191,9 @@ private:
         if (shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
             EnterBox(static_cast<const btBoxShape&>(*shape.shape), wrapper.getWorldTransform(), from.getOrigin(),
                      to.getOrigin(), m_Ball.getRadius(), nearest);
+        else if (m_Ball.getRadius() == 0 && shape.shape->getShapeType() == CONVEX_HULL_SHAPE_PROXYTYPE)
+            EnterHull(*static_cast<const btPolyhedralConvexShape&>(*shape.shape).getConvexPolyhedron(),
+                      wrapper.getWorldTransform(), from.getOrigin(), to.getOrigin(), nearest);
         else if (m_Ball.getRadius() > 0)
             btCollisionWorld::objectQuerySingleInternal(&m_Ball, from, to, &wrapper, nearest, 0);
         else

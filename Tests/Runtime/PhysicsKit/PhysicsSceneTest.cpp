@@ -437,10 +437,11 @@ TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
 
 TEST_F(PhysicsSceneTest, RaysNeverMissAWideFloor) {
     AddFloor();
+    AddStatic(MeshGeometry{CookHull({1000, 10, 1000})}, {0, -10, 3000});
     std::mt19937 random(1);
     std::uniform_real_distribution<float> place(-900, 900), height(0.1f, 10), slant(-1, 1);
-    for (int i = 0; i < 2000; ++i) {
-        const Vector3f start = {place(random), height(random), place(random)};
+    for (int i = 0; i < 4000; ++i) {
+        const Vector3f start = {place(random), height(random), place(random) + (i % 2 ? 3000 : 0)};
         const Vector3f direction = Normalize(Vector3f{slant(random), -1, slant(random)});
         ShapeHit hit;
         ASSERT_TRUE(scene.Raycast(start, direction, 20, hit));
