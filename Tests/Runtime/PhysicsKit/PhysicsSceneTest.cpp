@@ -216,6 +216,26 @@ TEST_F(PhysicsSceneTest, FastBodiesDontPassThroughThinWalls) {
     }
 }
 
+TEST_F(PhysicsSceneTest, FastBodiesOfAnyFormLieOnAThinFloor) {
+    AddStatic(BoxGeometry{{500, 0.05f, 500}});
+    for (int angle = 0; angle < 360; angle += 15) {
+        const Quaternionf turn = AxisAngleToQuaternion(Vector3f::kForward, DegreesToRadians(angle));
+        const ActorId hook = AddBody(BoxGeometry{{1, 0.2f, 0.2f}}, {}, {.isContinuous = true});
+        scene.CreateShape(hook, {.geometry = BoxGeometry{{0.2f, 1, 0.2f}}, .localPose = {{1, 1, 0}, {}}});
+        scene.UpdateMassFromShapes(hook);
+        const ActorId top = AddBody(BoxGeometry{{0.5f, 0.5f, 0.5f}}, {}, {.isContinuous = true});
+        scene.SetCenterOfMass(top, {0, -0.5f, 0});
+        for (const ActorId body : {hook, top}) {
+            scene.SetPose(body, {{0, 15, 0}, turn});
+            scene.SetVelocity(body, {0, -100, 0});
+            Run(4);
+            EXPECT_NEAR(HeightOf(body), 1, 1.1f) << angle;
+            EXPECT_LT(scene.GetVelocity(body).Length(), 100) << angle;
+            scene.DestroyActor(body);
+        }
+    }
+}
+
 TEST_F(PhysicsSceneTest, FastBodiesAreStoppedByThinBodiesOnlyWhenTheySweepThem) {
     scene.settings.gravity = {};
     for (const bool sweepsBodies : {false, true}) {
