@@ -97,6 +97,7 @@ void PlayerLoop(JobScheduler& jobs) {
     input.ProcessInput(time.GetDeltaTime());
     calls.Update(kFrameStart);
 
+    if (time.GetTimeScale() <= 0) physics.GetScene().ForgetForces();
     for (int step = 0; time.StepFixedCycle(); ++step) {
         if (step == 0) physics.BeforeFixedSteps();
         audio.FixedUpdate();

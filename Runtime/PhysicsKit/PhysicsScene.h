@@ -48,6 +48,8 @@ public:
 
     /// Nothing happens for a time of zero.
     void Step(float seconds);
+    /// While the time stands still: the forces would pile up until the next step.
+    void ForgetForces();
 
     /// Forgets all that earlier steps left behind, so that the next ones depend only on what is made from now on. Only
     /// for a scene without active actors; answers false otherwise. Touches that go on are not reported as ended.

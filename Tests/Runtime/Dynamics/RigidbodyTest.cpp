@@ -83,6 +83,22 @@ TEST_F(RigidbodyTest, KeepsItsVelocityWhileItIsInactive) {
     EXPECT_THAT(Get<Transform>("Crate").GetPosition(), IsNear(10, 0, 0));
 }
 
+TEST_F(RigidbodyTest, ForcesDontWaitForTheGameToGoOn) {
+    Start("  []", "{m_Gravity: {y: 0}}");
+    RunFrames();
+    Rigidbody &paused = AddCrate("Paused", {}), &inactive = AddCrate("Inactive", {100, 0, 0});
+    GetTimeManager().SetTimeScale(0);
+    paused.AddForce({100, 0, 0});
+    RunFrames();
+    GetTimeManager().SetTimeScale(6);
+    inactive.GetGameObject()->Deactivate(kDeactivateByCode);
+    inactive.AddForce({100, 0, 0});
+    inactive.GetGameObject()->Activate();
+    RunFrames();
+    EXPECT_EQ(paused.GetVelocity(), Vector3f::kZero);
+    EXPECT_EQ(inactive.GetVelocity(), Vector3f::kZero);
+}
+
 TEST_F(RigidbodyTest, IsShownBetweenItsSteps) {
     Start(R"(
   - Plain: {components: [Rigidbody: {m_UseGravity: false}]}
