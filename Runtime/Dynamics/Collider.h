@@ -61,6 +61,7 @@ protected:
     // An override calls these too.
     virtual void CreateShape();
     virtual void ReleaseShape();
+    virtual void UpdatePose();
 
     ShapeId GetShape() const { return m_Shape; }
     ActorId GetOwnActor() const { return m_OwnActor; }
@@ -69,7 +70,6 @@ protected:
     // For setters: what the shape is made of has changed, or where it stands.
     void UpdateGeometry();
     void SetGeometry(const ShapeGeometry& geometry);
-    void UpdatePose();
 
 private:
     std::optional<ShapeGeometry> MakeValidGeometry();

@@ -43,9 +43,15 @@ void TerrainCollider::ReleaseShape() {
     m_HeightmapNode.RemoveFromList();
 }
 
+void TerrainCollider::UpdatePose() {
+    Super::UpdatePose();
+    const Vector3f origin = GetWorldPose().position;
+    for (const TreeActor& tree : m_Trees) GetPhysicsScene().SetPose(tree.actor, {origin + tree.place, {}});
+}
+
 void TerrainCollider::CreateTrees(TerrainData& terrain) {
     const TreeDatabase& trees = terrain.GetTreeDatabase();
-    const Vector3f origin = GetWorldPose().position, size = terrain.GetHeightmap().GetSize();
+    const Vector3f size = terrain.GetHeightmap().GetSize();
     for (const TreeInstance& tree : trees.GetInstances()) {
         if (tree.index < 0 || tree.index >= std::ssize(trees.GetPrototypes())) {
             ReportMessage("Prototype for tree missing.", kLogError, GetInstanceID());
@@ -53,14 +59,16 @@ void TerrainCollider::CreateTrees(TerrainData& terrain) {
         }
         const GameObject* prefab = trees.GetPrototypes()[tree.index].prefab;
         if (const CapsuleCollider* trunk = prefab ? prefab->GetComponent<CapsuleCollider>().Get() : nullptr)
-            CreateTree(tree, origin + Scale(size, tree.position), *trunk);
+            CreateTree(tree, Scale(size, tree.position), *trunk);
     }
 }
 
 void TerrainCollider::CreateTree(const TreeInstance& tree, const Vector3f& foot, const CapsuleCollider& trunk) {
     const Vector3f scale = {tree.widthScale, tree.heightScale, tree.widthScale};
     PhysicsScene& scene = GetPhysicsScene();
-    const ActorId actor = m_Trees.emplace_back(scene.CreateStaticActor({foot + Scale(trunk.GetCenter(), scale), {}}));
+    const Vector3f place = foot + Scale(trunk.GetCenter(), scale);
+    const ActorId actor = scene.CreateStaticActor({GetWorldPose().position + place, {}});
+    m_Trees.push_back({actor, place});
     scene.SetContactReporting(actor, GetWantedContactReports(*GetGameObject()));
     scene.CreateShape(actor, {.geometry = MakeScaledCapsule(trunk.GetRadius(), trunk.GetHeight(), scale),
                               .material = Super::GetSceneMaterial(),
@@ -69,7 +77,7 @@ void TerrainCollider::CreateTree(const TreeInstance& tree, const Vector3f& foot,
 }
 
 void TerrainCollider::ReleaseTrees() {
-    for (const ActorId tree : std::exchange(m_Trees, {})) GetPhysicsScene().DestroyActor(tree);
+    for (const TreeActor& tree : std::exchange(m_Trees, {})) GetPhysicsScene().DestroyActor(tree.actor);
 }
 
 template <class TransferFunction> void TerrainCollider::Transfer(TransferFunction& transfer) {

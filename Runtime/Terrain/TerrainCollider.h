@@ -19,11 +19,17 @@ public:
     void Awake(AwakeMode mode) override;
 
 private:
+    struct TreeActor {
+        ActorId actor;
+        Vector3f place; ///< on the terrain
+    };
+
     std::optional<ShapeGeometry> MakeGeometry(const Transform& transform) override;
     PhysicsPose GetWorldPose() const override;
     MaterialId GetSceneMaterial() const override;
     void CreateShape() override;
     void ReleaseShape() override;
+    void UpdatePose() override;
 
     void CreateTrees(TerrainData& terrain);
     void CreateTree(const TreeInstance& tree, const Vector3f& foot, const CapsuleCollider& trunk);
@@ -33,7 +39,7 @@ private:
     bool m_CreateTreeColliders = true;
 
     ListNode<Collider> m_HeightmapNode{*this};
-    std::vector<ActorId> m_Trees;
+    std::vector<TreeActor> m_Trees;
 };
 
 } // namespace Nuvak

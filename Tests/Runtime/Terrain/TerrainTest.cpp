@@ -214,6 +214,13 @@ TEST_F(TerrainTest, NewDataReachesTheColliderAndTheUsers) {
 }
 
 TEST_F(TerrainTest, TreesGoWithTheCollider) {
+    const Vector3f overTree = kOrigin + Vector3f{210, 500, 60}, way = {700, -30, 20};
+    const Vector3f top = Hit(overTree, {0, -1, 0}).value();
+    Get<Transform>("Hills").SetPosition(kOrigin + way);
+    EXPECT_THAT(Hit(overTree + way, {0, -1, 0}), testing::Optional(IsNear(top + way, 0.01f)));
+    EXPECT_FALSE(Hit(overTree, {0, -1, 0}));
+    Get<Transform>("Hills").SetPosition(kOrigin);
+
     DestroyObjectImmediate(&Get<TerrainCollider>("Hills"));
     EXPECT_THAT(GetPhysicsManager().OverlapSphere(kOrigin, 1000, ~0u), testing::IsEmpty());
 }
