@@ -70,9 +70,7 @@ private:
     /// Moves on to a time of the game, and fires events on the way to the scripts beside `player`.
     void UpdateAnimation(double gameTime, const Component& player);
     void UpdateFading(float deltaTime);
-    bool IsDueToFadeOut() const;
-    bool PlaysOnce() const { return m_WrapMode == WrapMode::Default || m_WrapMode == WrapMode::Once; }
-    float GetRemainingPlayTime() const { return PlaysOnce() ? m_Range.end - GetTime() : kInfinity; }
+    float GetRemainingPlayTime() const;
 
     // Passes are whole numbers, of any size.
     bool Repeats() const;
@@ -109,7 +107,6 @@ private:
     float m_Weight = 0;
     std::optional<Fade> m_Fade;
     float m_FadeOutLength = 0; // a clip that plays once begins to fade this long before its end
-    bool m_IsFadingOutAtEnd = false;
 
     CursorState m_CursorState = CursorState::Lost;
     double m_CursorPass = 0;

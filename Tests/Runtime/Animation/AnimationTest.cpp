@@ -215,6 +215,33 @@ TEST_F(AnimationTest, AClipEndsOnItsLastPoseAndTheQueuedOneFollows) {
     EXPECT_EQ(animation.GetStateCount(), 2);
 }
 
+TEST_F(AnimationTest, AClipThatIsFadedInPlaysToItsEnd) {
+    StartFigure({{"Blink", "curves: {.: {position: {0: [0, 0, 0], 0.2: [4, 0, 0]}}}\n"
+                           "events: [{time: 0, call: OnText, text: shut}, {time: 0.2, call: OnText, text: open}]"},
+                 {"Slide", kSlide + "\nevents: [{time: 1, call: OnText, text: there}]"},
+                 {"Stand", HoldAt(-1)}});
+    for (const bool isFollowed : {false, true})
+        for (const float speed : {0.5f, 1.0f, 2.0f, -1.0f})
+            for (const double framesPerSecond : {30, 60, 144}) {
+                SCOPED_TRACE(testing::Message() << isFollowed << ", " << speed << ", " << framesPerSecond);
+                for (const std::string name : {"Blink", "Slide"}) {
+                    AnimationState& state = Restart(name);
+                    GetAnimation().Stop();
+                    state.SetSpeed(speed);
+                    if (speed < 0) state.SetTime(state.GetLength());
+                    GetAnimation().CrossFade(name);
+                    if (isFollowed)
+                        GetAnimation().QueueCrossFade(*GetAnimation().GetState("Stand"), Animation::kUsualFadeLength,
+                                                      QueueMode::CompleteOthers, PlayMode::StopSameLayer);
+                    const int mostFrames = static_cast<int>(3 * framesPerSecond);
+                    for (int frame = 0; state.GetEnabled() && frame < mostFrames; ++frame) Advance(1 / framesPerSecond);
+                    EXPECT_FALSE(state.GetEnabled());
+                    EXPECT_TRUE(isFollowed || GetX() == (speed > 0 ? 4 : 0)) << GetX();
+                    EXPECT_EQ(GetListener().Heard.size(), name == "Blink" ? 2u : 1u) << name;
+                }
+            }
+}
+
 TEST_F(AnimationTest, AFadeAskedForInEveryFrameStillEnds) {
     StartFigure({{"Left", HoldAt(0)}, {"Right", HoldAt(9)}}, "m_Animation: Animations/Left");
     for (int frame = 1; frame <= 10; ++frame) {
