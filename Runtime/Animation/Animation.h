@@ -94,6 +94,7 @@ private:
     AnimationBlender m_Blender;
     AnimationCulling m_Culling{*this};
     ListNode<Animation> m_ManagerNode{*this};
+    bool m_IsListedForPhysics = false; // in which of the manager's lists it is
     bool m_IsUpdating = false;
 };
 

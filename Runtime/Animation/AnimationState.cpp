@@ -171,8 +171,9 @@ void AnimationState::PlaceCursor(float clipTime, bool includeThatTime) {
 void AnimationState::FireEvents(double from, const Component& player) {
     const int direction = Sign(m_Speed);
     const double lastPass = GetPassAt(m_Time);
-    if (std::abs(lastPass - GetPassAt(from)) > kMostPasses) {
-        from = m_Time - double{m_Range.GetLength()} * direction * kMostPasses;
+    const int mostPasses = std::exchange(m_HasRested, false) ? 1 : kMostPasses;
+    if (std::abs(lastPass - GetPassAt(from)) > mostPasses) {
+        from = m_Time - double{m_Range.GetLength()} * direction * mostPasses;
         m_CursorState = CursorState::Lost;
     }
     if (m_CursorState == CursorState::Lost) {

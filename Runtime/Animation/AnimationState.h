@@ -103,6 +103,7 @@ private:
     double m_LastGameTime = 0;
     float m_Speed = 1;
     std::optional<float> m_FinalTime;
+    bool m_HasRested = false; // unseen or disabled since then: only the last loop is made up for
 
     float m_Weight = 0;
     std::optional<Fade> m_Fade;

@@ -102,6 +102,14 @@ TEST_F(AnimationEvents, AJumpPassesOverThemAndAnEndlessFrameEnds) {
     }
 }
 
+TEST_F(AnimationEvents, OnlyTheLastLoopOfARestIsHeard) {
+    Restart("Run").SetTime(0.5f);
+    GetAnimation().SetEnabled(false);
+    GetAnimation().SetEnabled(true);
+    Advance(60);
+    EXPECT_THAT(GetListener().Heard, ElementsAre("late", "end", "start", "early"));
+}
+
 TEST_F(AnimationEvents, HandlersMayDestroyWhatPlays) {
     const std::function<void()> deeds[] = {
         [] { Script::DestroyImmediate(GetAnimation()); },

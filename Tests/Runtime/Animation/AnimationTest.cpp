@@ -280,6 +280,18 @@ TEST_F(AnimationTest, RestsWhileUnseenAndIsUpToDateAtOnce) {
     }
 }
 
+TEST_F(AnimationTest, OneCanSwitchAnotherOn) {
+    StartFigure({{"Slide", kLoopingSlide},
+                 {"Reveal", "curves: {Hand: {Animation.m_Enabled: {between: Steps, 0: false, 0.5: true, 9: true}}}"}},
+                "m_Animation: Animations/Reveal", R"(
+      children:
+        - Hand: {components: [Animation: {m_Animation: Animations/Slide, m_Animations: [Animations/Slide]}]})");
+    RunFrames(10);
+    EXPECT_EQ(GetX("Figure/Hand"), 0);
+    RunFrames(10);
+    EXPECT_GT(GetX("Figure/Hand"), 1);
+}
+
 TEST_F(AnimationTest, OnlyOneWatchesARenderer) {
     StartFigure({{"Slide", kLoopingSlide}}, "m_CullingType: 1, m_Animation: Animations/Slide", R"(
       children:
