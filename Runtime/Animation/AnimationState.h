@@ -25,6 +25,8 @@ public:
     const std::string& GetName() const { return m_Name; }
     /// Null once the clip is destroyed.
     Checked<AnimationClip> GetClip() const { return m_Clip; }
+    /// Whether it is one that Animation::QueueCrossFade has made.
+    bool IsQueuedCopy() const { return m_IsQueuedClone; }
     /// The time of the clip's end.
     float GetLength() const { return m_Range.end; }
 
@@ -101,9 +103,9 @@ private:
     bool m_IsEnabled = false;
     double m_Time = 0;
     double m_LastGameTime = 0;
+    bool m_HasRested = false; // unseen or disabled since then: only the last loop is made up for
     float m_Speed = 1;
     std::optional<float> m_FinalTime;
-    bool m_HasRested = false; // unseen or disabled since then: only the last loop is made up for
 
     float m_Weight = 0;
     std::optional<Fade> m_Fade;
