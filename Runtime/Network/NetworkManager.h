@@ -52,7 +52,7 @@ class NetworkManager : public GlobalGameManager {
 public:
     static constexpr int kProtocolVersion = 1;
 
-    // Sessions. Messages to all scripts tell how they go on; a new one can begin once the message of the end is over.
+    // Sessions. Messages to all scripts tell how they go on; a new one can begin in the message of the last one's end.
 
     /// Port 0 is any. With NAT it stays connected to the facilitator, so that clients can ask for it there.
     NetworkConnectionError InitializeServer(int maxConnections, int port, bool useNat);
@@ -189,6 +189,7 @@ private:
     NetworkConnectionError ConnectToServer(SystemAddress address);
     void SetUseNat(bool useNat);
     void EndSession(MessageID reason);
+    void ForgetEndedSession();
     ConnectedPlayer* FindPlayer(const Route& route);
     ConnectedPlayer& AddPlayer(NetworkPlayer id, const Route& route, uint64_t guid);
     size_t AllocatePlayerIndex();

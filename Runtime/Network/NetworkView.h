@@ -38,7 +38,7 @@ public:
     const NetworkViewID& GetViewID() const { return m_ViewID; }
     /// The view belongs to whoever allocated the ID from then on.
     void SetViewID(const NetworkViewID& id);
-    /// For a client, the server stands for all others. Nobody owns an allocated ID after the session that it is from.
+    /// For a client, the server stands for all others. An allocated ID is gone after the session that it is from.
     NetworkPlayer GetOwner() const;
     /// Outside of a session nothing is anybody's.
     bool IsMine() const;

@@ -17,7 +17,10 @@ public:
     void OnPlayerConnected(int player) { Hear("connected", player); }
     void OnPlayerDisconnected(int player) { Hear("disconnected", player); }
     void OnConnectedToServer() { Hear("joined as", Network::GetPlayer()); }
-    void OnDisconnectedFromServer(int reason) { Hear("left", reason); }
+    void OnDisconnectedFromServer(int reason) {
+        Hear("left", reason);
+        if (const auto react = std::exchange(g_OnLeft, {})) react();
+    }
     void OnFailedToConnect(int reason) { Hear("failed", reason); }
     void OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
     void OnMasterServerEvent(int event) { Hear("master event", event); }

@@ -9,6 +9,8 @@
 
 /// What the scripts of the level have been told, in order: "connected 1", "say Hello by 0", ...
 inline std::vector<std::string> g_Heard;
+/// What a script does when it hears that the session is over.
+inline std::function<void()> g_OnLeft;
 
 /// The player, in a level of things with views:
 ///

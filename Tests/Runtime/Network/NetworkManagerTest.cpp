@@ -194,6 +194,35 @@ TEST_F(NetworkManagerTest, TellsHowTheWayThroughARouterWasMissed) {
     EXPECT_TRUE(WaitToHear("failed 73"));
 }
 
+TEST_F(NetworkManagerTest, BeginsAnotherSessionInTheMessageOfTheEnd) {
+    TestPeer first, second;
+    JoinServer(first);
+    g_OnLeft = [port = second.GetPort()] { EXPECT_EQ(Network::Connect("127.0.0.1", port), kNoConnectionError); };
+    first.Shutdown();
+    ASSERT_TRUE(WaitToHear("left 19"));
+    ASSERT_TRUE(WaitUntil([&] { return second.Take(kMessageClientInit).has_value(); }));
+    Send(second, MakeMessage(kMessageServerInit, {1, 0, 1, 50, 1, 1}));
+    ASSERT_TRUE(WaitToHear("joined as 1"));
+
+    const auto serve = [] { Serve(); };
+    g_OnLeft = serve;
+    Network::Disconnect();
+    EXPECT_TRUE(Network::IsServer());
+    g_OnLeft = [=] { serve(), g_OnLeft = serve; }; // which doesn't hold up the player's end
+}
+
+TEST_F(NetworkManagerTest, TakesNewCopiesWhenItServesAgain) {
+    for (size_t count = 1; count <= 2; ++count) {
+        Serve();
+        TestPeer client;
+        const uint32_t id = Join(client).id;
+        Send(client, MakeInstantiate({id + 1, id + 2}));
+        Settle(client);
+        EXPECT_EQ(CountBalls(), count);
+        Network::Disconnect();
+    }
+}
+
 TEST_F(NetworkManagerTest, StaysConnectedWhileTheGameIsPaused) {
     Serve();
     TestPeer client;
