@@ -359,7 +359,8 @@ bool NetworkManager::ReceiveStateRequest(const Route& client, BitReader body) {
     const ConnectedPlayer* player = FindPlayer(client);
     const NetworkViewID id = NetworkViewID::Read(body);
     if (!IsServer() || !player || !body.IsOk()) return false;
-    if (NetworkView* view = FindView(id)) view->SendWholeStateTo(player->index);
+    // One that isn't there yet will send everything to everybody.
+    if (NetworkView* view = m_Views.Find(id)) view->SendWholeStateTo(player->index);
     return true;
 }
 

@@ -100,7 +100,7 @@ private:
     void ChangeViewID(const NetworkViewID& id);
     PlayerState& GetPlayerState(size_t index);
     void RestartState();
-    void AskForWholeState(NetworkPlayer server);
+    void AskForWholeState();
     void ChooseRecipients(StatePass& pass);
     void SendStateMessage(StatePass& pass, MessageID id, const Recipients& recipients);
 

@@ -218,7 +218,9 @@ TEST_P(Session, KeepsThreePlayersAlike) {
 
     early.Do("destroy Ball");
     ASSERT_TRUE(late.Sees("Ball", "nowhere"));
+    late.Do("move Mover", 99); // only for himself, until he loads the level again
     late.Do("reload all");
+    ASSERT_TRUE(late.Sees("Mover", "4.0"));
     server.Do("move Mover", 8);
     ASSERT_TRUE(late.Sees("Mover", "8.0"));
 
