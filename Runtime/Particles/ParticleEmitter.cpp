@@ -23,8 +23,9 @@ WalkedList<ParticleEmitter*>& GetActiveEmitters() {
 ParticleEmitter::~ParticleEmitter() { GetActiveEmitters().Leave(m_UpdatePlace); }
 
 void ParticleEmitter::SetEmit(bool emit) {
-    if (emit && !m_Emit) ResetOrigin(); // or particles would line the way that it came while it was off
-    m_Emit = emit;
+    if (emit == m_Emit) return;
+    m_Info.emitOn = m_Emit = emit;
+    if (emit) ResetOrigin(); // or particles would line the way that it came while it was off
 }
 
 void ParticleEmitter::Magnify(float factor) {
@@ -38,10 +39,12 @@ void ParticleEmitter::Emit(const Vector3f& position, const Vector3f& velocity, f
     if (m_Particles.size() >= kMaxParticleCount) return;
     AddParticle({position, velocity, size, DegreesToRadians(rotation), DegreesToRadians(angularVelocity), energy,
                  energy, ColorRGBA32::FromColorRGBAf(color)});
+    ++m_AddedByScripts;
 }
 
 void ParticleEmitter::ClearParticles() {
     m_Particles.clear();
+    m_AddedByScripts = 0;
     m_Info.bounds = {};
 }
 
@@ -54,8 +57,9 @@ void ParticleEmitter::UpdateAllEmitters() {
 }
 
 void ParticleEmitter::UpdateParticles(float deltaTime) {
+    const bool wasEmitting = std::exchange(m_Info.emitOn, m_Enabled && m_Emit);
+    if (m_Info.emitOn && !wasEmitting) ResetOrigin(); // an animation may have switched it on
     if (!m_Enabled || !IsActive()) return;
-    m_Info.emitOn = m_Emit;
     m_Info.hasEmitted |= m_Emit;
 
     ParticleAnimator* animator = GetComponent<ParticleAnimator>();
@@ -65,7 +69,7 @@ void ParticleEmitter::UpdateParticles(float deltaTime) {
     if (WorldParticleCollider* collider = GetComponent<WorldParticleCollider>())
         collider->UpdateParticleCollisions(m_Particles, m_Info, deltaTime);
     if (!IsActive()) return; // scripts have heard of the collisions
-    if (ParticleRenderer* renderer = GetComponent<ParticleRenderer>()) renderer->ParticlesChanged(!m_Particles.empty());
+    if (ParticleRenderer* renderer = GetComponent<ParticleRenderer>()) renderer->ParticlesChanged();
 }
 
 unsigned ParticleEmitter::TakeEmissionCount(float deltaTime) {
@@ -77,7 +81,8 @@ unsigned ParticleEmitter::TakeEmissionCount(float deltaTime) {
     const float rate =
         std::min(GetParticleRandom().counts.Range(m_MinEmission, m_MaxEmission), static_cast<float>(needed));
     const auto alive = static_cast<unsigned>(m_Particles.size());
-    const unsigned room = m_Capacity - std::min(alive, m_Capacity);
+    const unsigned places = std::min(m_Capacity + m_AddedByScripts, kMaxParticleCount);
+    const unsigned room = places - std::min(alive, places);
     if (m_OneShot) return alive == 0 ? ToCount(rate + 0.5f, room) : 0;
 
     const float owed = m_OwedParticles + rate * deltaTime;

@@ -84,8 +84,9 @@ private:
     ParticleArray m_Particles;
     ParticleEmitterInfo m_Info;
     Vector3f m_Origin, m_PreviousOrigin;
-    float m_OwedParticles = 0; // the part of one that the last frame left over
-    unsigned m_Capacity = 0;   // how many it makes by itself at most; only grows
+    float m_OwedParticles = 0;     // the part of one that the last frame left over
+    unsigned m_Capacity = 0;       // how many it makes by itself at most; only grows
+    unsigned m_AddedByScripts = 0; // since it was cleared; they take no place from its own
     bool m_IsFirstEmission = true;
     ListPlace m_UpdatePlace;
 };

@@ -7,9 +7,10 @@
 
 namespace Nuvak {
 
-void ParticleRenderer::ParticlesChanged(bool areAnyLeft) {
+/// Of several emitters it draws the first.
+void ParticleRenderer::ParticlesChanged() {
     BoundsChanged();
-    SetVisible(areAnyLeft);
+    SetVisible(!GetComponent<ParticleEmitter>()->GetParticles().empty());
 }
 
 bool ParticleRenderer::IsInWorldSpace() const {

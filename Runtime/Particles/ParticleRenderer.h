@@ -16,7 +16,7 @@ public:
     void SetMaxParticleSize(float size) { m_MaxParticleSize = size; }
 
     /// For the emitter, once a frame.
-    void ParticlesChanged(bool areAnyLeft);
+    void ParticlesChanged();
 
     AABB GetLocalAABB() const override;
     AABB GetWorldAABB() const override;

@@ -45,7 +45,7 @@ AABB TrailRenderer::GetWorldAABB() const {
 }
 
 AABB TrailRenderer::GetLocalAABB() const {
-    return TransformAABBByMatrix4x4(GetWorldAABB(), GetComponent<Transform>()->GetWorldTRInverseMatrix());
+    return TransformAABBByMatrix4x4(GetWorldAABB(), GetComponent<Transform>()->GetWorldToLocalMatrix());
 }
 
 void TrailRenderer::Render(int, const VertexChannelBindings& channels) {
