@@ -2,7 +2,7 @@
 //
 //     wrap: Loop                  # Once, Loop, PingPong or ClampForever; left out, the Animation decides
 //     between: Smooth             # or Linear, or Steps; also among the keys of one field
-//     compressed: false
+//     compressed: false           # true packs the rotations, which can't go in steps then
 //     curves:
 //       .:                        # the game object itself
 //         position: {0: [0, 0, 0], 0.5: [0, 2, 0], 1: [0, 0, 0]}
@@ -226,6 +226,8 @@ private:
     }
 
     AnimationCurveOf<Quaternionf> ReadRotations(const RecipeValue& field) const {
+        if (m_IsCompressed && ReadBetween(field, m_Between) == Between::Steps)
+            field.Fail("The rotations of a compressed clip can't go in steps.");
         const AnimationCurveOf<Vector3f> angles = ReadVectors(field);
         for (const auto& key : angles.GetKeys())
             if (key.value.Length() > kMostDegrees) field.Fail("These angles are too large.");

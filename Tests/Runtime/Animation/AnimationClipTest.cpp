@@ -87,6 +87,7 @@ TEST_F(AnimationClipTest, MistakesInItsTextAreNamed) {
         {"curves: {Arm: {rotatoin: [0, 0, 0]}}", "found 'rotatoin'"},
         {"curves: {Arm: {Light.m_Colour: [0, 0, 0, 1]}}", "Light has no 'm_Colour.r' to animate."},
         {"curves: {Arm: {Listener.Heard: 1}}", "Listener has no 'Heard' to animate."},
+        {"compressed: true\ncurves: {Arm: {rotation: {between: Steps, 0: [0, 0, 0], 1: [0, 0, 9]}}}", "in steps"},
         {"events: [{time: 1}]", "An event has a time and a call."},
     };
     for (const auto& [text, message] : cases) {
