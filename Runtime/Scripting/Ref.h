@@ -126,6 +126,8 @@ private:
 };
 
 template <class T> Ref(T*) -> Ref<T>;
+template <std::derived_from<Object> T> Ref(T&) -> Ref<T>;
+template <ScriptType T> Ref(T&) -> Ref<T>;
 template <class T> Ref(Checked<T>) -> Ref<T>;
 
 } // namespace Nuvak

@@ -110,13 +110,11 @@ public:
 
     /// Copies an asset, or a game object with its components and descendants. Of a component it answers with the copy
     /// that belongs to the copied game object.
-    template <class T> static Ref<T> Instantiate(const Ref<T>& source) {
-        return ToRef<T>(Clone(ToObject(source), nullptr));
-    }
-    template <class T>
-    static Ref<T> Instantiate(const Ref<T>& source, const Vector3f& position, const Quaternionf& rotation) {
+    template <class Target> static auto Instantiate(Target&& source) { return CloneTo(Ref(source), nullptr); }
+    template <class Target>
+    static auto Instantiate(Target&& source, const Vector3f& position, const Quaternionf& rotation) {
         const WorldPose pose = {position, rotation};
-        return ToRef<T>(Clone(ToObject(source), &pose));
+        return CloneTo(Ref(source), &pose);
     }
 
     /// Destroys by the end of the frame, or after some seconds. Nothing happens for null.
@@ -153,6 +151,9 @@ private:
     static GameObject& GetGameObjectOf(Object* object);
     static Transform& GetTransformOf(Object* object);
     static Object* Clone(Object* source, const WorldPose* pose);
+    template <class T> static Ref<T> CloneTo(const Ref<T>& source, const WorldPose* pose) {
+        return ToRef<T>(Clone(ToObject(source), pose));
+    }
     static int ValidateTag(std::string_view name);
 
     MonoBehaviour* m_Component = nullptr;
