@@ -6,6 +6,11 @@ namespace Nuvak {
 
 void Behaviour::SetEnabled(bool enabled) {
     m_Enabled = enabled;
+    SetSuspended(false);
+}
+
+void Behaviour::SetSuspended(bool suspended) {
+    m_IsSuspended = suspended;
     RefreshRegistration(IsActive());
 }
 
@@ -20,7 +25,7 @@ void Behaviour::Deactivate(DeactivateMode mode) {
 }
 
 void Behaviour::RefreshRegistration(bool isActive) {
-    const bool shouldBeRegistered = isActive && m_Enabled;
+    const bool shouldBeRegistered = isActive && GetEnabled();
     if (shouldBeRegistered == m_IsRegistered) return;
     m_IsRegistered = shouldBeRegistered;
     if (shouldBeRegistered)

@@ -10,8 +10,10 @@ namespace Nuvak {
 class Behaviour : public Component {
     DECLARE_CLASS(Behaviour, Component)
 public:
-    bool GetEnabled() const { return m_Enabled; }
+    bool GetEnabled() const { return m_Enabled && !m_IsSuspended; }
     void SetEnabled(bool enabled);
+    /// Disables it until this is taken back, or somebody enables it. Its copies know nothing of that.
+    void SetSuspended(bool suspended);
 
     /// Whether it stands in its managers' lists.
     bool IsRegistered() const { return m_IsRegistered; }
@@ -30,6 +32,7 @@ protected:
 
 private:
     bool m_Enabled = true;
+    bool m_IsSuspended = false;
     bool m_IsRegistered = false;
 };
 
