@@ -127,15 +127,17 @@ void GameObject::AddComponentInternal(Component& component) {
 void GameObject::RemoveComponentAtIndex(int index) {
     Component* component = GetComponentAtIndex(index);
     m_Components.erase(m_Components.begin() + index);
+    ComponentIndex::ComponentRemoved(*this, index);
     if (component) component->m_GameObject = nullptr;
     UpdateSupportedMessages();
 }
 
 void GameObject::Activate() {
-    if (m_IsActive) return;
+    if (m_IsActive || m_IsBeingDestroyed) return;
     const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = true;
-    for (int i = 0; i < GetComponentCount(); ++i) {
+    // Until a script switches it off again.
+    for (ComponentIndex i(*this); m_IsActive && i < GetComponentCount(); ++i) {
         Component* component = GetComponentAtIndex(i);
         component->m_GameObject = this;
         component->Awake(kAwakeActivated);
@@ -147,7 +149,8 @@ void GameObject::Deactivate(DeactivateMode mode) {
     if (!m_IsActive) return;
     const KeepDeletedObjects keep; // scripts may destroy this object
     m_IsActive = false;
-    for (int i = 0; i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
+    for (ComponentIndex i(*this); !m_IsActive && i < GetComponentCount(); ++i) GetComponentAtIndex(i)->Deactivate(mode);
+    if (m_IsActive) return; // a script has switched it on again
     m_ActiveNode.RemoveFromList();
     m_NamedNode.RemoveFromList();
 }
@@ -207,9 +210,8 @@ void GameObject::LinkIntoNamedList() {
 
 void GameObject::DispatchMessage(MessageIdentifier message, const MessageData& data) {
     const KeepDeletedObjects keep; // scripts may destroy this object
-    // By index, since a receiver may add or remove components.
-    for (size_t i = 0; i < m_Components.size(); ++i) {
-        const auto& [classID, component] = m_Components[i];
+    for (ComponentIndex i(*this); i < GetComponentCount(); ++i) {
+        const auto& [classID, component] = m_Components[static_cast<size_t>(i)];
         if (HasMessageCallback(classID, message) && component.Get()) DispatchMessageToObject(*component, message, data);
     }
 }

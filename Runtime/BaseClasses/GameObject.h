@@ -141,6 +141,33 @@ private:
     ListNode<GameObject> m_NamedNode{*this};
 };
 
+/// The index in a loop over components that runs scripts. When they remove one, none of the others is passed over;
+/// those that they add have their turn too.
+///
+///     for (ComponentIndex i(gameObject); i < gameObject.GetComponentCount(); ++i) ...
+class ComponentIndex {
+public:
+    explicit ComponentIndex(const GameObject& gameObject) : m_GameObject(gameObject) { s_Innermost = this; }
+    ~ComponentIndex() { s_Innermost = m_Outer; }
+    ComponentIndex(const ComponentIndex&) = delete;
+    ComponentIndex& operator=(const ComponentIndex&) = delete;
+
+    operator int() const { return m_Index; }
+    void operator++() { ++m_Index; }
+
+    static void ComponentRemoved(const GameObject& gameObject, int index) {
+        for (ComponentIndex* loop = s_Innermost; loop; loop = loop->m_Outer)
+            if (&loop->m_GameObject == &gameObject && index <= loop->m_Index) --loop->m_Index;
+    }
+
+private:
+    static inline ComponentIndex* s_Innermost = nullptr;
+
+    const GameObject& m_GameObject;
+    ComponentIndex* const m_Outer = s_Innermost;
+    int m_Index = 0;
+};
+
 inline bool Component::IsActive() const {
     const GameObject* gameObject = GetGameObject();
     return gameObject && gameObject->IsActive();

@@ -218,7 +218,7 @@ static void DestroyComponent(Component& component, bool force) {
     }
     // What the component is told here may destroy it.
     const int instanceID = component.GetInstanceID();
-    if (gameObject->IsActive()) component.Deactivate(kDeactivateToDestroy);
+    component.Deactivate(kDeactivateToDestroy); // a game object that is switching off hasn't come to all of them yet
     if (Object::LookUpInstanceID(instanceID) != &component) return;
     component.WillDestroy();
     if (Object::LookUpInstanceID(instanceID) != &component) return;

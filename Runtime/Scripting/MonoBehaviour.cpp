@@ -200,7 +200,7 @@ void MonoBehaviour::HandleEngineMessage(MessageIdentifier message, const Message
     const KeepDeletedObjects keep;
     PayStart();
     const bool mustBeEnabled = (message.GetEntry().options & kSentToEnabledScripts) == kSentToEnabledScripts;
-    if (m_Life != kAwake || (mustBeEnabled && !GetEnabled())) return;
+    if (m_Life != kAwake || (mustBeEnabled && !IsRegistered())) return;
     GuardScriptCall(this, message.GetEntry().name,
                     [&] { m_Class->engineMessages[static_cast<size_t>(message.id)](*m_Script, data); });
 }

@@ -118,7 +118,7 @@ std::string DescribeObject(const Object* object) {
 bool SendMessageToGameObject(GameObject& gameObject, std::string_view method, const ScriptArgument& argument) {
     const KeepDeletedObjects keep;
     bool isReceived = false;
-    for (int i = 0; i < gameObject.GetComponentCount(); ++i)
+    for (ComponentIndex i(gameObject); i < gameObject.GetComponentCount(); ++i)
         if (auto* script = DynamicCast<MonoBehaviour>(gameObject.GetComponentAtIndex(i)))
             isReceived |= script->CallMethodByName(method, argument);
     return isReceived;

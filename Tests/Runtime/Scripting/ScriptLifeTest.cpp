@@ -134,6 +134,37 @@ TEST_F(ScriptLife, ToldOfTheEndWhileTheHierarchyStands) {
     EXPECT_THAT(TakeTrace(), ElementsAre("Father.OnDisable", "Father.OnDestroy", "Child.OnDisable", "Child.OnDestroy"));
 }
 
+TEST_F(ScriptLife, AMessageReachesThoseBehindOneThatEndsInIt) {
+    GameObject& gameObject = AddWitness("A").GetGameObject();
+    for (int i = 0; i < 2; ++i) Script::AddComponent<Witness>(gameObject);
+    RunFrame();
+    reaction = [](Script& script, std::string_view message) {
+        if (message == "Ring" || message == "OnJointBreak") Script::DestroyImmediate(script);
+    };
+    TakeTrace();
+    Script::SendMessage(gameObject, "Ring");
+    EXPECT_EQ(std::ranges::count(TakeTrace(), "A.Ring"), 3);
+    for (int i = 0; i < 3; ++i) Script::AddComponent<Witness>(gameObject);
+    gameObject.DispatchMessage("OnJointBreak", 1.0f);
+    EXPECT_EQ(std::ranges::count(TakeTrace(), "A.OnJointBreak"), 3);
+}
+
+TEST_F(ScriptLife, WhatIsToBeDestroyedStopsButNeitherItsCopiesNorWhatLeavesIt) {
+    Witness& father = AddWitness("Father");
+    Witness& child = AddWitness("Child");
+    child.GetTransform().SetParent(&father.GetTransform());
+    RunFrame();
+    Script::Destroy(father.GetGameObject());
+    Script::Instantiate(father)->GetGameObject().SetName("Copy");
+    reaction = [&](Script&, std::string_view message) {
+        if (message == "OnDestroy") child.GetTransform().SetParent(nullptr);
+    };
+    RunFrame();
+    TakeTrace();
+    RunFrame();
+    EXPECT_THAT(TakeTrace(), testing::IsSupersetOf({"Copy.Update", "Child.Update"}));
+}
+
 struct Deed {
     const char* name;
     std::function<void(Script& script)> act;
