@@ -254,6 +254,15 @@ void DestroyObjectImmediate(Object* object, bool force) {
         Object::DeleteObject(object);
 }
 
+void DestroyGameObjects(const std::function<std::vector<int>()>& list) {
+    constexpr int kMostRounds = 10;
+    for (int round = 0; round < kMostRounds; ++round) {
+        const std::vector<int> leaving = list();
+        if (leaving.empty()) return;
+        ForEachLiving<GameObject>(leaving, [](GameObject& gameObject) { DestroyObjectImmediate(&gameObject); });
+    }
+}
+
 void BroadcastToActiveGameObjects(MessageIdentifier message, const MessageData& data) {
     const auto isActive = [](const GameObject& gameObject) { return gameObject.IsActive(); };
     ForEachLiving<GameObject>(FindInstanceIDs<GameObject>(isActive), [&](GameObject& gameObject) {

@@ -41,6 +41,9 @@ bool CanRemoveComponent(const Component& component, std::string& error);
 
 /// Destroys a component, a game object with all its descendants, or an asset. `force` skips CanRemoveComponent.
 void DestroyObjectImmediate(Object* object, bool force = false);
+/// Destroys the game objects whose IDs `list` gives, and asks it again for those that scripts made when they were told
+/// of the end. Some scripts would do that for ever, so there is a last time.
+void DestroyGameObjects(const std::function<std::vector<int>()>& list);
 
 /// Sends a message to all active game objects in ascending order of their IDs.
 void BroadcastToActiveGameObjects(MessageIdentifier message, const MessageData& data = {});

@@ -41,14 +41,12 @@ void InitializeEngine() {
 }
 
 void CleanupAllObjects() {
-    const auto destroyGameObjects = [](int survivors) {
-        ForEachLiving<GameObject>([&](GameObject& gameObject) {
-            if (!gameObject.IsPersistent() && !(gameObject.GetHideFlags() & survivors))
-                DestroyObjectImmediate(&gameObject);
+    for (const int survivors : {kDontSave, kHideNothing})
+        DestroyGameObjects([&] {
+            return FindInstanceIDs<GameObject>([&](const GameObject& gameObject) {
+                return !gameObject.IsPersistent() && !(gameObject.GetHideFlags() & survivors);
+            });
         });
-    };
-    destroyGameObjects(kDontSave);
-    destroyGameObjects(kHideNothing);
 
     SetObjectSource(nullptr); // from here on nothing may come back
     UnloadObjects(FindInstanceIDs<Object>(

@@ -200,6 +200,17 @@ TEST_F(LevelLoading, ScriptsMayDestroyAnythingWhileTheLevelChanges) {
     }
 }
 
+TEST_F(LevelLoading, WhatScriptsMakeAtTheEndOfALevelEndsWithIt) {
+    StartPlayer(kLevels);
+    parts["Guest.OnDestroy"] = [](Actor&) {
+        Script::CreateGameObject("Late");
+        Script::DontDestroyOnLoad(Script::CreateGameObject("Souvenir"));
+    };
+    ChangeLevel(1);
+    EXPECT_TRUE(Script::Find("Souvenir"));
+    EXPECT_FALSE(Script::Find("Late"));
+}
+
 TEST_F(LevelLoading, UnloadsWhatNothingReachesAndLoadsItAgain) {
     StartPlayer(kLevels);
     // The prefab's script now holds its own lid, which must not keep the prefab.
