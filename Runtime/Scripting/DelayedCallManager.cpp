@@ -7,8 +7,9 @@ namespace Nuvak {
 
 DelayedCall DelayedCallManager::Schedule(const Object* owner, float delay, int passes, std::function<void()> function,
                                          bool isRepeated) {
-    // What has no delay comes before what has waited for this moment.
-    const DelayedCall call = {GetTimeManager().GetTime() + (delay == 0 ? -1 : delay), ++m_LastNumber};
+    // What has no delay comes before what has waited for this moment. A delay that isn't a number is none.
+    const float wait = delay > 0 || delay < 0 ? delay : -1;
+    const DelayedCall call = {GetTimeManager().GetTime() + wait, ++m_LastNumber};
     m_Calls.emplace(call, Entry{owner ? owner->GetInstanceID() : 0, passes, GetTimeManager().GetFrameCount(),
                                 isRepeated, std::move(function)});
     return call;

@@ -2,6 +2,7 @@
 
 #include "Platform/Clock.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,10 +12,12 @@ namespace Nuvak {
 namespace {
 
 constexpr float kResumedDeltaTime = 0.02f;
-constexpr float kLargestStoredTimeScale = 100;
 constexpr double kSmallestDeltaTime = 1e-5f;
 
 float SafeReciprocal(float x) { return x > 0.00001f ? 1 / x : 1; }
+
+/// A frame runs the fixed steps of all the time that it lasts, and would never end with a larger one.
+bool IsTimeScale(float scale) { return std::abs(scale) <= 100; }
 
 } // namespace
 
@@ -23,8 +26,7 @@ TimeManager::TimeManager() { ResetTime(); }
 void TimeManager::CheckConsistency() {
     Super::CheckConsistency();
     SetFixedDeltaTime(std::isnan(m_Fixed.deltaTime) ? Clock().deltaTime : m_Fixed.deltaTime);
-    // A frame runs the fixed steps of all the time that it lasts, and would never end.
-    if (!(std::abs(m_TimeScale) <= kLargestStoredTimeScale)) m_TimeScale = 1;
+    if (!IsTimeScale(m_TimeScale)) m_TimeScale = 1;
 }
 
 void TimeManager::SetFixedDeltaTime(float seconds) {
@@ -35,6 +37,11 @@ void TimeManager::SetFixedDeltaTime(float seconds) {
 }
 
 void TimeManager::SetMaximumDeltaTime(float seconds) { m_MaximumDeltaTime = std::max(m_Fixed.deltaTime, seconds); }
+
+void TimeManager::SetTimeScale(float scale) {
+    if (!IsTimeScale(scale)) return ReportMessage("The time scale must be a number from -100 to 100");
+    m_TimeScale = scale;
+}
 
 void TimeManager::ResetTime() {
     m_Frame = {};

@@ -44,7 +44,8 @@ public:
     float GetMaximumDeltaTime() const { return m_MaximumDeltaTime; }
     void SetMaximumDeltaTime(float seconds);
     float GetTimeScale() const { return m_TimeScale; }
-    void SetTimeScale(float scale) { m_TimeScale = scale; }
+    /// From -100 to 100. Any other is an error, and nothing changes.
+    void SetTimeScale(float scale);
 
     /// Frames since ResetTime.
     int GetFrameCount() const { return m_FrameCount; }

@@ -21,7 +21,7 @@ TEST_F(DelayedCalls, RunByDueTimeThenByOrderOfScheduling) {
     Schedule("third", 0.01f);
     Schedule("second", 0);
     Schedule("first", -10);
-    Schedule("also second", 0);
+    Schedule("also second", std::nanf(""));
     Schedule("later", 5);
     RunFrames(3);
     EXPECT_THAT(notes, ElementsAre("first", "second", "also second", "third"));

@@ -94,6 +94,8 @@ TEST_F(TimeManagerTest, KeepsSettingsInTheirRanges) {
     time.SetFixedDeltaTime(20);
     EXPECT_EQ(time.GetFixedDeltaTime(), 10);
     EXPECT_EQ(time.GetMaximumDeltaTime(), 10);
+    for (const float scale : {std::numeric_limits<float>::infinity(), std::nanf("")}) time.SetTimeScale(scale);
+    EXPECT_EQ(time.GetTimeScale(), 1);
 }
 
 TEST_F(TimeManagerTest, FramesKeepTheirRateHoweverLongTheyTake) {
