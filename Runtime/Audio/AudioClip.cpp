@@ -58,6 +58,14 @@ void AudioClip::Awake(AwakeMode mode) {
     Load();
 }
 
+void AudioClip::CopyReleasedData(const Object& original) {
+    const auto& clip = static_cast<const AudioClip&>(original);
+    if (clip.m_Sound) m_Sound = std::make_shared<const Sound>(*clip.m_Sound); // its own: a clip's end stops its sound
+    m_Download = clip.m_Download;
+    m_IsFromDownload = clip.m_IsFromDownload;
+    m_StreamWhileDownloading = clip.m_StreamWhileDownloading;
+}
+
 void AudioClip::Load() try {
     const std::shared_ptr<const SoundData> data = TakeData();
     if (!data) return;

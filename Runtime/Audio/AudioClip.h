@@ -56,6 +56,7 @@ public:
 
     void Awake(AwakeMode mode) override;
     void AwakeOnLoadingThread() override { Load(); }
+    void CopyReleasedData(const Object& original) override;
 
 private:
     void Load();

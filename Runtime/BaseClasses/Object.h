@@ -81,6 +81,9 @@ public:
 
     /// Leaves behind in a copy what belongs to the original only.
     virtual void ResetTransientState() { m_HideFlags = kHideNothing; }
+    /// Completes a copy that has the stored fields of `original` by what those have released since: the device has the
+    /// pixels of a texture, a decoder the bytes of a sound.
+    virtual void CopyReleasedData(const Object&) {}
 
     /// Whether the search for unused assets passes over this object's pointers.
     virtual bool SkipReferencesWhenCollecting() const { return false; }

@@ -211,6 +211,14 @@ void Texture2D::ResetToDefaults() {
     m_TextureSettings = {};
 }
 
+/// Only the file still has the pixels.
+void Texture2D::CopyReleasedData(const Object& original) {
+    if (!m_Picture.pixels.empty() || !static_cast<const Texture2D&>(original).m_IsUploaded) return;
+    const std::unique_ptr<Object> stored(ProduceObject(GetClassID(), 0));
+    if (GetPersistentManager()->ReadStoredFields(original.GetInstanceID(), *stored))
+        m_Picture = std::move(static_cast<Texture2D&>(*stored).m_Picture);
+}
+
 void Texture2D::RequireReadable() const {
     if (m_IsReadable) return;
     throw ScriptException("Texture '" + std::string(GetName()) +

@@ -89,6 +89,7 @@ public:
     void AwakeOnLoadingThread() override;
     void Awake(AwakeMode mode) override;
     void ResetToDefaults() override;
+    void CopyReleasedData(const Object& original) override;
 
 protected:
     void ApplySettings() override;

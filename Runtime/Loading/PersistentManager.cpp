@@ -258,20 +258,23 @@ void PersistentManager::CheckAndAwake(Object& object, AwakeMode mode) {
     if (m_CheckDepth == 0) AwakeObjects(std::exchange(m_CheckedObjects, {}), mode);
 }
 
-bool PersistentManager::ReloadObjectFromFile(Object& object) {
-    {
-        std::scoped_lock lock(m_Mutex);
-        if (!m_Remapper.Find(object.GetInstanceID())) {
-            ReportMessage("Trying to reload asset from disk that is not stored on disk");
-            return false;
-        }
-        const StoredObject stored = FindStoredObject(object.GetInstanceID());
-        if (!stored.entry) {
-            ReportMessage("Trying to reload asset but can't find object on disk");
-            return false;
-        }
-        FileReader(m_Remapper, *stored.open, 0).Fill(object, *stored.entry);
+bool PersistentManager::ReadStoredFields(int instanceID, Object& object) {
+    std::scoped_lock lock(m_Mutex);
+    if (!m_Remapper.Find(instanceID)) {
+        ReportMessage("Trying to reload asset from disk that is not stored on disk", kLogError, instanceID);
+        return false;
     }
+    const StoredObject stored = FindStoredObject(instanceID);
+    if (!stored.entry) {
+        ReportMessage("Trying to reload asset but can't find object on disk", kLogError, instanceID);
+        return false;
+    }
+    FileReader(m_Remapper, *stored.open, 0).Fill(object, *stored.entry);
+    return true;
+}
+
+bool PersistentManager::ReloadObjectFromFile(Object& object) {
+    if (!ReadStoredFields(object.GetInstanceID(), object)) return false;
     CheckAndAwake(object, kAwakeLoaded);
     return true;
 }

@@ -58,7 +58,9 @@ public:
     Object* ReadObjectForLoadingThread(int instanceID) override;
     bool CanLoadObject(int instanceID) override;
     void ForgetPersistentObject(int instanceID) override;
-    /// Fills an object again with what its file holds, and awakes it. False, with a report, when it has no file.
+    /// Fills an object with what the file of an instance ID holds. False, with a report, when there is no file.
+    bool ReadStoredFields(int instanceID, Object& object);
+    /// Does that again with an object's own, and awakes it.
     bool ReloadObjectFromFile(Object& object);
 
     // For the loading thread. Objects that are in memory or waiting already are passed over.

@@ -35,6 +35,7 @@ ObjectCopy::ObjectCopy(Object& source, const WorldPose* pose) {
     m_Copies.reserve(copies.size());
     for (size_t i = 0; i < originals.size(); ++i) {
         ReadObjectFromBuffer(*copies[i], WriteObjectToBuffer(*originals[i]));
+        copies[i]->CopyReleasedData(*originals[i]);
         RemapObjectPointers(*copies[i], newIDs);
         m_Copies.emplace_back(*copies[i]);
     }

@@ -365,6 +365,15 @@ TEST_F(Audio, AKeptSourcePlaysOnThroughALevelChange) {
     EXPECT_LT(MeasureSharpestBend(GetSide(mix, kLeft, 0.1f)), 0.002f);
 }
 
+TEST_F(Audio, ACopyOfAClipIsHeard) {
+    Start(DescribeSources(std::vector{DescribeLoop("Flat"), DescribeLoop("Streamed")}, std::identity()));
+    for (const size_t i : {0, 1}) {
+        const Ref<AudioClip> copy = Script::Instantiate(GetSource(i).GetClip());
+        GetSource(i).SetClip(copy);
+        EXPECT_NEAR(MeasureFrequency(GetSide(ListenTo(GetSource(i)), kLeft)), 440, 0.5f);
+    }
+}
+
 TEST_F(Audio, StreamedClipsLieBesideTheirFile) {
     const std::string clips = DescribeClip("Low", MakeSine(220, 0.1f), "m_Stream: StreamFromDisk") +
                               DescribeClip("High", MakeSine(880, 0.1f), "m_Stream: StreamFromDisk");

@@ -5,6 +5,8 @@
 #include "Runtime/Camera/RenderManager.h"
 #include "Runtime/Engine/Player.h"
 #include "Runtime/Graphics/Texture2D.h"
+#include "Runtime/Scripting/Script.h"
+#include "Runtime/Shaders/Material.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tests/DataFolder.h"
 #include "Tests/OffscreenWindow.h"
@@ -97,6 +99,14 @@ TEST(TextureLoading, GoesOnWhileFramesAreDrawn) {
         ASSERT_EQ(FindAllObjects<Texture2D>().size(), texturesBefore + kTiles - 1);
         for (int tile = 0; tile < kTiles; ++tile) ASSERT_EQ(ColorOfTile(tile), kPaints[tile % 3].shown) << tile;
     }
+
+    // Most of the pixels are only in the file by now.
+    for (Material* material : FindAllObjects<Material>())
+        if (Texture* texture = material->GetTexture("_MainTex"))
+            material->SetTexture("_MainTex", Script::Instantiate(texture));
+    player->RunFrame();
+    for (int tile = 0; tile < kTiles; ++tile) EXPECT_EQ(ColorOfTile(tile), kPaints[tile % 3].shown) << tile;
+
     for (Texture2D* texture : FindAllObjects<Texture2D>())
         EXPECT_EQ(texture->GetLevelData().empty(), !texture->IsReadable()) << texture->GetName();
     EXPECT_THAT(reported.messages, testing::IsEmpty());
