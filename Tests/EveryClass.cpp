@@ -93,6 +93,7 @@ TextNode EveryClass::InventValue(const TypeTree& field) {
     if (field.type == "bool") return TextNode::Scalar(m_Random() % 2 ? "true" : "false");
     if (field.type == "float") return TextNode::Scalar("-" + number + ".1");
     if (field.children.empty()) return TextNode::Scalar(number);
+    if (field.names.list) return TextNode::Scalar(std::string(field.names.list().back().name));
     std::string text(m_Random() % 4, '#');
     return TextNode::Scalar(text + std::to_string(m_Random())); // names of tags must differ
 }

@@ -201,9 +201,11 @@ private:
             WriteLeaf(field, texts, defaults);
         else if (IsPointer(field))
             WritePointer(field, texts, defaults);
-        else if (HoldsArray(field))
+        else if (HoldsArray(field)) {
+            if (field.names.list && !texts.empty() && !texts.back()->scalar.empty())
+                ReadNames(field.names, *texts.back()); // reports any other text
             WriteField(*field.children[0], texts, defaults);
-        else if (field.type == "LayerPairs" && !texts.empty() && !texts.back()->Find("m_Rows"))
+        } else if (field.type == "LayerPairs" && !texts.empty() && !texts.back()->Find("m_Rows"))
             WriteLayerPairs(field, *texts.back(), defaults);
         else
             WriteCompositeValue(field, texts, defaults);

@@ -66,6 +66,13 @@ bool JoystickAxisExists(int joystick, int axis) {
 
 size_t GetJoystickAxisIndex(int joystick, int axis) { return size_t(joystick * kJoystickAxisCount + axis); }
 
+std::vector<EnumName> ListKeyNames() {
+    std::vector<EnumName> names;
+    for (int code = kKeyNone; code < kKeyCodeCount; ++code)
+        if (const std::string& name = KeyCodeToName(code); !name.empty()) names.push_back({name, code});
+    return names;
+}
+
 float MoveTowardsZero(float value, float step) {
     return value > 0 ? std::max(value - step, 0.0f) : std::min(value + step, 0.0f);
 }
@@ -168,6 +175,7 @@ template <class TransferFunction> void InputAxis::Transfer(TransferFunction& tra
     const auto transferButton = [&](int& button, const char* fieldName) {
         std::string keyName = KeyCodeToName(button);
         transfer.Transfer(keyName, fieldName);
+        if constexpr (requires { transfer.SetNames({}); }) transfer.SetNames({&ListKeyNames});
         button = LookUpKeyCode(keyName);
     };
     transfer.Transfer(name, "m_Name");

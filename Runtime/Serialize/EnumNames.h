@@ -39,7 +39,7 @@ template <class Enum> std::vector<EnumName> ListEnumNames() {
     return EnumSpelling::List<Enum>(std::make_integer_sequence<int, EnumSpelling::kCount>());
 }
 
-/// What the number in a field means.
+/// What the number in a field means, or which texts a field may hold.
 struct FieldNames {
     std::vector<EnumName> (*list)() = nullptr; ///< null for a plain number
     bool areBits = false;                      ///< flags, of which it holds any; else one mode

@@ -673,6 +673,9 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:1: 'Levels/A' stands here twice."));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nTagManager: {tags: [Bike, Bike]}");
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: Default GameObject Tag: Bike already registered"));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\n"
+                              "InputManager: {m_Axes: [{m_Name: Horn, positiveButton: Space, altPositiveButton: ''}]}");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: 'Space' means nothing here. Did you mean 'space'?"));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}");
     WriteText("Levels/A.yaml", "objects: [Well: {prefab: Prefabs/Empty}]");
     WriteText("Prefabs/Empty.yaml", "");
