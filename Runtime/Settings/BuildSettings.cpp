@@ -16,7 +16,9 @@ std::string BuildSettings::GetLevelPath(int index) const {
 
 int BuildSettings::GetLevelIndexByName(std::string_view name) const {
     for (int index = 0; index < GetLevelCount(); ++index)
-        if (CompareNoCase(GetLevelName(index), name) == 0) return index;
+        if (CompareNoCase(GetLevelName(index), name) == 0 ||
+            CompareNoCase(m_Levels[static_cast<size_t>(index)], name) == 0)
+            return index;
     return -1;
 }
 

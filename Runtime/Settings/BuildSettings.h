@@ -18,7 +18,7 @@ public:
     std::string GetLevelName(int index) const;
     /// The serialised file that holds the level; empty for a level that there isn't.
     std::string GetLevelPath(int index) const;
-    /// The first level of the name, without regard to case, or -1.
+    /// The first level of the name, or that of the path as the list has it, without regard to case; or -1.
     int GetLevelIndexByName(std::string_view name) const;
 
     bool IsDynamicBatchingEnabled() const { return m_EnableDynamicBatching; }

@@ -145,7 +145,7 @@ TEST_F(LevelLoading, TheAssetsOfALevelCanComeBeforeIt) {
 
 TEST_F(LevelLoading, AnImmediateLoadTakesThoseThatWaitAlongByPriority) {
     StartPlayer(kLevels);
-    Application::LoadLevel("Extra", {.additive = true, .inBackground = true});
+    Application::LoadLevel("Levels/Extra", {.additive = true, .inBackground = true});
     Application::LoadLevel("Second")->SetPriority(4);
     RunFrames(1);
     EXPECT_TRUE(Script::Find("Host"));
