@@ -2,10 +2,16 @@
 
 #include "Runtime/Scripting/ImplementScript.h"
 
+/// The copy of one that was awake has it already.
+template <class Component> static Ref<Component> GetOrAddComponent(const Script& script) {
+    const Ref<Component> component = script.GetComponent<Component>();
+    return component ? component : Script::AddComponent<Component>(script);
+}
+
 void ExplosionParticleEmitter::Awake() {
-    m_Emitter = AddComponent<EllipsoidParticleEmitter>(*this);
-    m_Renderer = AddComponent<ParticleRenderer>(*this);
-    m_Animator = AddComponent<ParticleAnimator>(*this);
+    m_Emitter = GetOrAddComponent<EllipsoidParticleEmitter>(*this);
+    m_Renderer = GetOrAddComponent<ParticleRenderer>(*this);
+    m_Animator = GetOrAddComponent<ParticleAnimator>(*this);
     m_Emitter->SetHideFlags(kHideAndDontSave);
     m_Renderer->SetHideFlags(kHideAndDontSave);
     m_Animator->SetHideFlags(kHideAndDontSave);

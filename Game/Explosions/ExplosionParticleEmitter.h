@@ -24,9 +24,10 @@ public:
     bool UseSizeCurve = true;  ///< particles swell fast at first and then hardly at all
     float CurveStart = 0.1f;   ///< their share of the full size at the burst
     float CurveRate = 3;
-    float SizeGrow = 20;                  ///< otherwise
-    bool UseCustomColors = false;         ///< otherwise the colour fades
-    ScriptArray<ColorRGBAf> CustomColors; ///< five, from birth to death
+    float SizeGrow = 20;          ///< otherwise
+    bool UseCustomColors = false; ///< otherwise the colour fades
+    /// From birth to death.
+    ScriptArray<ColorRGBAf> CustomColors = ScriptArray<ColorRGBAf>(5, {0, 0, 0, 0});
 
     // What RestoreDefaults writes.
     float DefaultSize = 1;

@@ -92,6 +92,7 @@ void EditableObject::ApplyMass() const {
 
 /// It shows where the thing can be picked.
 void EditableObject::FitMarker() const {
+    if (!Marker) return; // the copy of a thing that had dropped its editing aids
     const Ref<BoxCollider> box = GetComponent<BoxCollider>();
     Marker->SetLocalTRS(box->GetCenter(), {}, {box->GetSize().x, box->GetSize().y, Marker->GetLocalScale().z});
 }

@@ -156,6 +156,17 @@ TEST_F(Explosions, TenAtATimeLeaveNothingBehind) {
     EXPECT_EQ(CountObjects(), untouched);
 }
 
+TEST_F(Explosions, ACopyOfOneThatWentOffGoesOffToo) {
+    Start(m_Camera + "  - Mine: {prefab: Prefabs/Effects/MineExplosion}");
+    ExplodeAll();
+    auto particles = CountParticles();
+    Script::Instantiate(FindGameObject("Mine"));
+    RunFrames(70);
+    ExplodeAll();
+    for (auto& [name, count] : particles) count *= 2;
+    EXPECT_EQ(CountParticles(), particles);
+}
+
 TEST_F(Explosions, EffectsThatEndTakeAllOfThemselvesAlong) {
     Start(m_Camera);
     const auto without = CountObjects();
