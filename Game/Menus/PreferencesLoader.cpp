@@ -1,7 +1,7 @@
 #include "Game/Menus/PreferencesLoader.h"
 
 #include "Game/GameTexts.h"
-#include "Game/Levels/BundledFileInstaller.h"
+#include "Game/Menus/BundledFileInstaller.h"
 #include "Game/Menus/LoadingCaption.h"
 #include "Game/Online/Preferences.h"
 #include "Runtime/Scripting/ImplementScript.h"

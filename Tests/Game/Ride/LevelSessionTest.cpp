@@ -1,6 +1,6 @@
 #include "Game/Ride/LevelSession.h"
 
-#include "Game/Levels/BundledFileInstaller.h"
+#include "Game/Menus/BundledFileInstaller.h"
 #include "Game/Menus/RideOverlay.h"
 #include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
@@ -138,11 +138,13 @@ TEST_F(Session, AnEarlierVersionsLevelGoesUnlessItWasChangedAndATimeFollowsItsTr
     for (const char* name : {"Old", "Changed", "Other"}) GameState::BestTimes.Offer(name, 9);
     GameState::ChosenLevel = "Old";
 
+    PlayerPrefs::Open(GetPreferencesPath());
     BundledFileInstaller::Installed = false;
     EXPECT_TRUE(RideUntil([] { return BundledFileInstaller::Installed; }));
     for (const auto& [name, isThere] : {std::pair("Old", false), {"Other", false}, {"Changed", true}, {"New", true}})
         EXPECT_EQ(LevelStore(name).Exists(LevelStore::kBuiltIn), isThere) << name;
-    EXPECT_EQ(GameState::BestTimes.ToText(), "Changed;9|New;9");
+    PlayerPrefs::Open(GetPreferencesPath());
+    EXPECT_EQ(PlayerPrefs::GetString("LevelTimes"), "Changed;9|New;9") << "A crash from now on would lose nothing";
     EXPECT_EQ(GameState::ChosenLevel, GameState::kFirstLevel);
 }
 

@@ -20,5 +20,6 @@ public:
 
 private:
     void RemoveFormerFiles() const;
-    void MoveBestTime(const LevelStore& former) const;
+    std::vector<LevelStore> FindFormerLevels() const;
+    void MoveBestTimes(const std::vector<LevelStore>& formerLevels) const;
 };
