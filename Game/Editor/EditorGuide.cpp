@@ -54,5 +54,5 @@ void EditorGuide::Draw(const EditedLevel& level) const {
     const Ref<EditableObject> selected = ThingSelection::GetFirst();
     Headline(selected && selected->Stretchable ? "Pull the bridge's ends to stretch it"
                                                : "The mouse wheel zooms. Pull the picture to move along");
-    PointAt(EditorToolbar::GetPlace(Tool::Ride), "Press play to ride it");
+    PointAt(EditorToolbar::GetPlace(Tool::Ride), level.IsCrowded() ? LevelStore::kCrowded : "Press play to ride it");
 }

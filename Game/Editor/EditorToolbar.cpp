@@ -51,7 +51,10 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
     switch (tool) {
     case Tool::Save: return needsLandscape({kSaveIcon, "Save", true, GameState::SaveWindowOpen});
     case Tool::Open: return {kOpenIcon, "Open a level", true, GameState::LevelListOpen};
-    case Tool::Upload: return ToolLook{kUploadIcon, "Share"}.Needs(level.IsUploadReady(), "Save the level to share it");
+    case Tool::Upload:
+        return ToolLook{kUploadIcon, "Share"}
+            .Needs(level.IsUploadReady(), "Save the level to share it")
+            .Needs(!level.IsCrowded(), LevelStore::kCrowded);
     case Tool::Clear: return {kClearIcon, "Begin again"};
     case Tool::Scenery:
         return needsGround(level.HasLandscape() ? ToolLook{kSceneryIcon, "Next landscape"}
@@ -59,7 +62,7 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
     case Tool::Ride:
         return needsLandscape({kRideIcon, "Ride", true, true})
             .Needs(!GameState::IsToolWindowOpen(), "Close the window first")
-            .Needs(!level.IsCrowded(), "Too many things stand in one place");
+            .Needs(!level.IsCrowded(), LevelStore::kCrowded);
     case Tool::Help: return {kHelpIcon, "Help", true, GameState::HelpOpen};
     default: return DescribeThingTool(tool);
     }

@@ -24,7 +24,6 @@ constexpr size_t kLongestName = 200; ///< with its endings it must be one that f
 constexpr int kMostPairsInside = 2000;
 constexpr float kInsideShare = 0.6f; ///< of a thing's scale: nearer to each other than that, they are in one place
 constexpr float kLinkLength = 50;
-constexpr char kCrowdedFault[] = "Too many things stand in one place.";
 
 class ByteWriter {
 public:
@@ -118,7 +117,7 @@ bool IsPlacedSoundly(const LevelObjectRecord& record) {
     const std::optional<ThingName> name = ThingName::Parse(record.Name);
     if (name && name->farEnd && !IsInLevel(name->farEnd->position)) return false;
     return IsInLevel(record.Position) && IsWithin(record.Euler, Vector3::kOne * kLargestAngle) &&
-           record.Scale >= kSmallThingScale / 2 && record.Scale <= kLargeThingScale * 2;
+           record.Scale >= kSmallThingScale && record.Scale <= kLargeThingScale;
 }
 
 /// A body of a thing, as far as it matters how many of them are in one place.
@@ -130,15 +129,17 @@ struct Piece {
 /// A bridge has its links, and a stack its crates.
 void AddPieces(const LevelObjectRecord& record, std::vector<Piece>& pieces) {
     const std::optional<ThingName> name = ThingName::Parse(record.Name);
-    const Vector3 way = name && name->farEnd ? name->farEnd->position - record.Position : Vector3::kZero;
+    if (!name) return;
+    const Vector3 way = name->farEnd ? name->farEnd->position - record.Position : Vector3::kZero;
+    const Quaternion rotation = EulerDegreesToQuaternion(record.Euler);
     for (int i = 0; static_cast<float>(i) * kLinkLength <= way.Length(); ++i)
-        pieces.insert(pieces.end(), name ? kThingKinds[size_t(name->kind)].bodies : 1,
-                      {&record, record.Position + NormalizeSafe(way) * (kLinkLength * static_cast<float>(i))});
+        for (const Vector2 body : kThingKinds[size_t(name->kind)].bodies)
+            pieces.push_back({&record, record.Position + NormalizeSafe(way) * (kLinkLength * static_cast<float>(i)) +
+                                           rotation * ToVector3(body) * record.Scale});
 }
 
 bool AreInsideEachOther(const Piece& a, const Piece& b) {
-    return a.thing != b.thing &&
-           Distance(a.place, b.place) < kInsideShare * std::min({a.thing->Scale, b.thing->Scale, kLargeThingScale});
+    return a.thing != b.thing && Distance(a.place, b.place) < kInsideShare * std::min(a.thing->Scale, b.thing->Scale);
 }
 
 /// Others lead out of a folder, or separate the entries of the preferences' lists.
@@ -232,7 +233,7 @@ LevelReading LevelStore::Parse(std::string_view bytes, bool mustBearName) {
             return Refuse(LevelReading::UnknownThings, "It has a thing that this game doesn't know.");
     *this = std::move(level);
     if (!IsCrowded()) return LevelReading::Done;
-    Debug::LogWarning("The level '" + LevelName + "' can't be ridden. " + kCrowdedFault);
+    Debug::LogWarning("The level '" + LevelName + "' can't be ridden. " + FindFault());
     return LevelReading::Crowded;
 }
 
@@ -243,7 +244,7 @@ LevelReading LevelStore::Refuse(LevelReading result, const std::string& reason) 
 
 std::string LevelStore::FindFault() const {
     const std::string damage = FindDamage();
-    return damage.empty() && IsCrowded() ? kCrowdedFault : damage;
+    return damage.empty() && IsCrowded() ? std::string(kCrowded) + '.' : damage;
 }
 
 std::string LevelStore::FindDamage() const {

@@ -87,8 +87,9 @@ public:
         int WeightSumOff = 0, WeightSumOn = 0; ///< of the fixed and of the loose things
     };
     Content CountContent() const;
-    /// So much stands inside each other that frames would take seconds while it all pushes apart.
+    /// So much stands inside each other that the ride would falter while it all pushes apart.
     bool IsCrowded() const;
+    static constexpr std::string_view kCrowded = "Too many things stand in one place";
 
     /// Names, record and picture may differ.
     bool HasTrackOf(const LevelStore& other) const;

@@ -63,7 +63,7 @@ TEST(LevelStore, WhatTheEditorCouldNotHaveMadeIsRefusedWithNameAndReason) {
         {"uneven steps", [](LevelStore& level) { std::swap(level.Points[8], level.Points[9]); }},
         {"landscape", [](LevelStore& level) { level.HeaderInt = -1; }},
         {"too many things", [](LevelStore& level) { level.Records.resize(5000, level.Records[0]); }},
-        {"no proper size", [](LevelStore& level) { level.Records[0].Scale = 0; }},
+        {"no proper size", [](LevelStore& level) { level.Records[0].Scale = 101; }},
         {"outside the world", [](LevelStore& level) { level.Records[1].Name = "Bridge-10-2#1e9#0#0#T"; }},
         {"another name", [](LevelStore& level) { level.LevelName = "../../x"; }},
         {"doesn't know",
@@ -85,12 +85,20 @@ TEST(LevelStore, APileMayBeChangedButNotRiddenWhenItWouldStopTheGame) {
     const struct {
         const char* thing;
         int most;
-    } cases[] = {{"Crate-0-1", 60}, {"Stack-9-1", 10}, {"Bridge-10-1#600#0#0#T", 15}};
-    for (const auto& [thing, most] : cases) {
+        float step = 0; ///< to the next one, in rows of eleven
+    } cases[] = {
+        {"Crate-0-1", 60}, {"Stack-9-1", 10}, {"Stack-9-1", 55, 31}, {"Spring-13-1", 30}, {"Bridge-10-1#600#0#0#T", 15},
+    };
+    for (const auto& [thing, most, step] : cases) {
         LevelStore level = MakeLevel(), read = MakeLevel();
-        level.Records = std::vector(most, LevelObjectRecord{.Name = thing, .Position = {}, .Euler = {}});
+        const auto pile = [&](int count) {
+            level.Records.clear();
+            for (int i = 0; i < count; ++i)
+                level.Records.Push({.Name = thing, .Position = Vector3(i % 11, i / 11, 0) * step, .Euler = {}});
+        };
+        pile(most);
         EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Done) << thing;
-        level.Records = std::vector(GameState::kMostWeight, level.Records[0]);
+        pile(GameState::kMostWeight);
         const ReportedMessages reported;
         EXPECT_EQ(read.ReadFromData(level.ToBytes()), LevelReading::Crowded) << thing;
         EXPECT_EQ(read, level);
