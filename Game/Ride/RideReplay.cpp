@@ -49,6 +49,9 @@ bool DrivesBike(Behaviour& behaviour) {
     return !dynamic_cast<DropShadow*>(component->GetScript());
 }
 
+/// Whoever double-clicks wants one thing, and the first click has done it.
+bool IsRestOfDoubleClick() { return Input::GetTouchCount() > 0 && Input::GetTouch(0).tapCount > 1; }
+
 } // namespace
 
 Ref<RideReplay> RideReplay::Get() { return GetComponent<RideReplay>(ReplayManager::Instance); }
@@ -89,6 +92,8 @@ void RideReplay::BeginRecording() {
 
 // Playback
 
+void RideReplay::Show() { m_IsAskedFor = !IsRestOfDoubleClick(); }
+
 void RideReplay::Open() {
     m_Wreck = Find(GameTexts::kWreck);
     if (GameState::Crashed && !m_Wreck) return; // it comes in the next frame
@@ -108,7 +113,7 @@ float RideReplay::GetShownSeconds() const {
 void RideReplay::FollowReplay() {
     if (std::exchange(m_Manager->ReplayRewind, false))
         m_Manager->ReplayPlaying = true;
-    else if (m_Manager->ReplayEnded || Input::GetAnyKeyDown())
+    else if (m_Manager->ReplayEnded || (Input::GetAnyKeyDown() && !IsRestOfDoubleClick()))
         Close();
 }
 

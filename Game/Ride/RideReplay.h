@@ -19,7 +19,7 @@ public:
 
     /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed; only
     /// the key that starts again does that too.
-    void Show() { m_IsAskedFor = true; }
+    void Show();
     /// The real seconds of the ride that have been shown.
     float GetShownSeconds() const;
     /// False when the ride was longer than a recording can be.

@@ -27,6 +27,7 @@ using Film = std::vector<Moment>;
 class Replay : public ThingsFixture {
 protected:
     static constexpr float kShortEnd = kStart + 700;
+    static constexpr int kDoubleClickFrames = 11;
     static constexpr Vector2 kAgain = {610, 434}, kReplay = {672, 516}, kMenu = {432, 26};
 
     /// A bridge, a mine that a crate sets off in time, a spring and a stack; two machines work overhead.
@@ -175,8 +176,10 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
         [&] { Click(kAgain); },  [&] { Click(kMenu); },       [&] { Click(kReplay); },
     };
     for (const auto& interrupt : interruptions) {
+        RunFrames(kDoubleClickFrames);
         Click(kReplay);
-        RunFrames(5);
+        Click(kReplay); // as some people do
+        RunFrames(kDoubleClickFrames);
         ASSERT_TRUE(GameState::IsReplayShown());
         interrupt();
         RunFrames(4);
