@@ -4,6 +4,7 @@
 #include "Game/GameTexts.h"
 
 GroundBuilder::Ground FieldGroundBuilder::MakeGround(std::span<const Vector3> outline, RandomGenerator& random) {
+    if (CountEdgeColumns() < 0 || TrackRow < 0) throw IndexOutOfRangeException();
     GroundGrid grid = CopyGroundPoints(outline);
     const FractalNoise heightNoise(Roughness, Lacunarity, Octaves, GradientNoise(random.Get()));
     for (int column = CountEdgeColumns(); column < grid.GetColumnCount() - CountEdgeColumns(); ++column)
