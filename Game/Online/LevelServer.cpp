@@ -86,6 +86,11 @@ bool IsSet() { return !GetAddress("").empty(); }
 std::optional<std::string_view> ReadText(const WWW& request) { return ReadUnlessMarked(request, {"<!", "<html"}); }
 std::optional<std::string_view> ReadFile(const WWW& request) { return ReadUnlessMarked(request, {"<html>", "<HTML>"}); }
 
+void LogFailure(const std::string& what, const WWW& request) {
+    const std::string error = request.GetError();
+    Debug::Log(what + " couldn't be downloaded: " + (error.empty() ? "The server sent a web page" : error));
+}
+
 WWW RequestList() { return WWW(GetAddress("/levels"), kList); }
 
 std::vector<ListedLevel> ParseList(std::string_view text) {

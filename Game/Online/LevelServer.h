@@ -35,6 +35,8 @@ bool IsSet();
 // for every address.
 std::optional<std::string_view> ReadText(const WWW& request);
 std::optional<std::string_view> ReadFile(const WWW& request);
+/// Why there was nothing.
+void LogFailure(const std::string& what, const WWW& request);
 
 // Levels
 

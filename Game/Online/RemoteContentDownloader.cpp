@@ -69,7 +69,9 @@ Coroutine RemoteContentDownloader::DownloadContent() {
 Coroutine RemoteContentDownloader::DownloadPicture(LevelServer::Picture picture) {
     const WWW request = LevelServer::RequestPicture(picture);
     co_yield request;
-    if (!Show(picture, request.GetText())) co_return ShowCachedContent();
+    const std::optional<std::string_view> bytes = LevelServer::ReadFile(request);
+    if (!bytes) LevelServer::LogFailure("The picture " + picture.fileName, request);
+    if (!bytes || !Show(picture, *bytes)) co_return ShowCachedContent();
     m_StoringPicture = m_Folder.Write(picture.fileName, request);
 }
 

@@ -6,11 +6,6 @@
 
 #include <algorithm>
 
-static void LogFailure(const std::string& what, const WWW& request) {
-    const std::string error = request.GetError();
-    Debug::Log(what + " couldn't be downloaded: " + (error.empty() ? "The server sent a web page" : error));
-}
-
 void WebRequestHelper::Request() {
     if (LevelServer::IsSet() && !m_IsListPending) StartCoroutine(DownloadRoutine());
 }
@@ -22,7 +17,7 @@ Coroutine WebRequestHelper::DownloadRoutine() {
     m_IsListPending = false;
     const std::optional<std::string_view> text = LevelServer::ReadText(request);
     Failed = !text;
-    if (Failed) LogFailure("The list of levels", request);
+    if (Failed) LevelServer::LogFailure("The list of levels", request);
     Lines = LevelServer::ParseList(text.value_or(""));
     UpdateLevelNames();
 }
@@ -55,7 +50,7 @@ Coroutine WebRequestHelper::ItemRoutine(Receiver receiver) {
     m_ItemRequest.reset();
 
     const std::optional<std::string_view> bytes = LevelServer::ReadFile(request);
-    if (!bytes) LogFailure("The level '" + level.LevelName + "'", request);
+    if (!bytes) LevelServer::LogFailure("The level '" + level.LevelName + "'", request);
     const LevelReading reading = bytes ? level.ReadFromData(*bytes) : LevelReading::Unreadable;
     // A level that can't be stored is in the log, and can be ridden all the same.
     if (reading == LevelReading::Done) static_cast<void>(level.Write(LevelStore::kOnline));
