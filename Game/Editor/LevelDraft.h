@@ -8,7 +8,8 @@ namespace LevelDraft {
 
 struct Draft {
     LevelStore level;
-    bool hasLandscape = true; ///< else it is a drawn line
+    bool hasLandscape = true;     ///< else it is a drawn line
+    std::string ownFileName = {}; ///< see EditedLevel::GetOwnFileName
 };
 
 void Keep(Draft draft);

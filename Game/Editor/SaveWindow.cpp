@@ -27,12 +27,13 @@ void SaveWindow::ChooseNewName() {
     } while (LevelStore(GetFileName()).Exists(LevelStore::kOwn));
 }
 
-void SaveWindow::ChooseNameLike(const std::string& name) {
+void SaveWindow::ChooseNameLike(const std::string& name, bool isOwn) {
     FileNameText = name;
-    if (!IsNameOfGame(ToLevelFileName(name))) return;
+    if (isOwn && !IsNameOfGame(ToLevelFileName(name))) return;
     constexpr std::string_view kArticle = "The ";
     size_t title = std::min(name.find_first_not_of("0123456789 "), name.size()); // behind "01 "
     if (name.compare(title, kArticle.size(), kArticle) == 0) title += kArticle.size();
+    if (title == name.size() || name.starts_with("My ")) return ChooseNewName();
     FileNameText = "My " + name.substr(title);
 }
 
@@ -68,11 +69,13 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
         GUI::Label({kLeft, 228, kWidth, 52}, warning, Style("paragraph"));
     }
     const GUI::EnabledScope enabled(mayBeSaved);
-    return GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", Style("accent")) ||
-           (isEntered && GUI::GetEnabled() && !replaces);
+    const bool isPressed = GUI::Button(m_Window.GetButtonPlace(), replaces ? "Replace" : "Save", Style("accent")) ||
+                           (isEntered && GUI::GetEnabled() && !replaces);
+    if (isPressed && !replaces) CheckName(name); // its file may have come meanwhile
+    return isPressed && (replaces || name == ownFileName || !m_IsNameTaken);
 }
 
-/// Once for each name, since it may take a look at every file in the folders.
+/// Not in every frame, since it may take a look at every file in the folders.
 void SaveWindow::CheckName(const std::string& name) {
     m_CheckedName = name;
     m_IsNameOfGame = IsNameOfGame(name);

@@ -11,9 +11,9 @@ public:
 
     /// Proposes a name that none of the player's levels has.
     void ChooseNewName();
-    /// Proposes the shown name of a level that has been opened, or one like it: the game's own names are taken, since
-    /// best times go by name.
-    void ChooseNameLike(const std::string& name);
+    /// Proposes the shown name of a level that has been opened, or one like it for the game's and other people's: best
+    /// times go by name.
+    void ChooseNameLike(const std::string& name, bool isOwn);
     void Open();
     /// `save` gets the name for the file. The level may be saved as `ownFileName` without a warning.
     void Show(const std::string& ownFileName, std::function<void(std::string)> save);
