@@ -36,7 +36,10 @@ public:
     bool HasBegun() const { return m_RawPositions.GetLength() > 1; }
 
 private:
+    /// Back to the empty board.
     void ResetPoints();
+    /// From the markers as they stand.
+    void BeginLine();
     bool IsDrawnAgain();
     void FollowPointer();
     bool MayLeadTo(const Vector3& point) const;
@@ -48,6 +51,7 @@ private:
     ScriptArray<Vector3> m_RawPositions;      ///< as they were drawn, before any smoothing
     std::optional<int> m_AppliedSmoothRadius; ///< none while GameState::GroundPoints aren't made of them
     Vector3 m_StartHome, m_EndHome;           ///< where the markers stand on an empty board
+    Vector3 m_WantedEnd;                      ///< where the player has put the end marker
     bool m_IsPenDown = false;
     std::optional<float> m_NewStrokeStart; ///< the x where the pointer was pressed over a finished line
 };

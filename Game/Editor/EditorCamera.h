@@ -33,6 +33,7 @@ private:
     Vector3 m_PositionBeforeRide;
     std::optional<Vector3> m_GlideGoal;
     bool m_IsPanning = false;
+    bool m_AreKeysOld = true;      ///< held since a ride or a window, so that they count once they have been let go
     float m_LastPinchDistance = 0; ///< 0 without a pinch
     float m_FarthestDepth = 0;     ///< in the last frame
 };

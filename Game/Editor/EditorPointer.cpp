@@ -2,6 +2,9 @@
 
 #include "Game/GameState.h"
 #include "Game/Menus/PauseMenu.h"
+#include "Runtime/Utilities/PerPlayer.h"
+
+constexpr float kClickReach = 30; ///< in pixels, between the two presses of a double click
 
 bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
     const float fromTop = static_cast<float>(Screen::GetHeight()) - screenPoint.y;
@@ -9,11 +12,19 @@ bool EditorPointer::ReachesLevel(Vector2 screenPoint) {
            GameState::IsEditorAtWork();
 }
 
+/// The ThingPicker asks in every frame, so no press is missed.
 std::optional<Vector2> EditorPointer::GetPress() {
-    if (Input::GetTouchCount() != 1) return std::nullopt;
+    struct Press {
+        Vector2 place;
+        bool isForLevel = false;
+    };
+    static PerPlayer<Press> lastPress;
+    if (Input::GetTouchCount() != 1 || Input::GetTouch(0).phase != kTouchBegan) return std::nullopt;
     const Touch touch = Input::GetTouch(0);
     const Vector2 place = touch.position - touch.deltaPosition; // it may have moved on within the frame
-    return touch.phase == kTouchBegan && ReachesLevel(place) ? std::optional(place) : std::nullopt;
+    const bool isRepeated = touch.tapCount > 1 && (place - (*lastPress).place).Length() < kClickReach;
+    *lastPress = {place, ReachesLevel(place) && (!isRepeated || (*lastPress).isForLevel)};
+    return (*lastPress).isForLevel ? std::optional(place) : std::nullopt;
 }
 
 bool EditorPointer::IsHeld() { return Input::GetMouseButton(0); }

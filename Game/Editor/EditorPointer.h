@@ -14,7 +14,8 @@ inline float GetToolbarTop() { return static_cast<float>(Screen::GetHeight()) - 
 /// Whether no bar and no window comes between a point of the screen and the level.
 bool ReachesLevel(Vector2 screenPoint);
 inline bool ReachesLevel() { return ReachesLevel(ToVector2(Input::GetMousePosition())); }
-/// Where a single finger has come down on the level in this frame.
+/// Where a single finger has come down on the level in this frame. The rest of a double click that has closed a window
+/// doesn't count.
 std::optional<Vector2> GetPress();
 /// Whether any finger is down and stays so.
 bool IsHeld();

@@ -35,6 +35,7 @@ void ThingPicker::ReadKeys() const {
 }
 
 void ThingPicker::Press(Vector2 screenPoint) {
+    const bool isDoubleClick = Input::GetTouch(0).tapCount == 2 && !m_HasMoved;
     m_PressPoint = screenPoint;
     m_PressTime = Time::GetTime();
     m_HasMoved = false;
@@ -48,6 +49,7 @@ void ThingPicker::Press(Vector2 screenPoint) {
     }
     m_Grip = m_Thing ? Grip::Thing : Grip::Background;
     if (m_Thing) m_Thing->HandleMouse(point, EditorPointer::IsShiftHeld());
+    if (m_Grip == Grip::Background && isDoubleClick) GameState::TestStartChosen = !GameState::TestStartChosen;
 }
 
 /// Where the finger is lifted counts however quick it was.

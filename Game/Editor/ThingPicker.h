@@ -5,7 +5,7 @@
 #include "Game/Objects/EditableObject.h"
 
 /// Gives a touch on the level to the thing or the group that it is meant for, and minds the keys that work on the
-/// selection. A click beside all things lets go of the selection.
+/// selection. A click beside all things lets go of the selection, and a double click there fetches the bike.
 class ThingPicker : public Script {
 public:
     Ref<EditedLevel> Level;

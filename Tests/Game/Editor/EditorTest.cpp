@@ -78,10 +78,11 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
     ASSERT_TRUE(RideUntil(GameState::IsRideLive));
     Hold({kKeyUp});
     ASSERT_TRUE(RideUntil([] { return GetBike().GetPosition().x > -1900; }));
-    Hold({});
-    Key(kKeyEscape);
+    Hold({kKeyUp, kKeyEscape});
+    RunFrames(5);
     EXPECT_FALSE(GameState::Running);
-    EXPECT_EQ(GetView(), GameState::kOverviewPosition);
+    EXPECT_EQ(GetView(), GameState::kOverviewPosition) << "The key was for the bike";
+    Hold({});
     ExpectSameThings(RecordScene(), things);
 
     SaveAs("Big Jump");
@@ -146,9 +147,14 @@ TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
         Stroke({{200, y}, {500, y}, {800, y}});
         return GameState::GroundPoints[50].y;
     };
+    const Transform& pin = *GetLevel().Drawing->StartMarker;
+    Stroke({ToPixel(pin.GetPosition()), ToPixel(pin.GetPosition() + Vector3::kUp * 200)});
+    const float pinHeight = pin.GetPosition().y;
+    EXPECT_GT(pinHeight, 100);
     EXPECT_GT(drawAt(300), 0);
     const float second = drawAt(500);
     EXPECT_LT(second, 0);
+    EXPECT_EQ(pin.GetPosition().y, pinHeight);
     Click(Vector2{400, 200});
     EXPECT_TRUE(GameState::OutlineFinished) << "A click is no stroke";
     Click(kMenuTab);
@@ -278,13 +284,25 @@ TEST_F(Editor, TheLastOfAThousandLevelsCanBeOpenedAndNoneIsReplacedUnasked) {
     Send(WheelEvent{{0, -1000}});
     RunFrames(2);
     Click(Vector2{512, 515});
+    Click(Vector2{512, 515}); // as files are opened
     EXPECT_EQ(GetLevel().GetOwnFileName(), "Last");
+    EXPECT_FALSE(GameState::TestStartChosen) << "The second click wasn't for the level";
+    Place(kCrate, {0, 300, 0});
+    Click(kMenuTab);
+    EnterEditor();
+    EXPECT_EQ(GetLevel().GetOwnFileName(), "Last") << "It may be saved there without a warning";
 
     Click(Tool::Save);
     Send(TextEvent{"7"});
     Key(kKeyReturn);
     EXPECT_FALSE(GameState::IsPictureBeingTaken()) << "That takes the button \"Replace\"";
     EXPECT_TRUE(GameState::SaveWindowOpen);
+    Send(TextEvent{"x"});
+    RunFrames(2);
+    level.LevelName = "7x";
+    ASSERT_TRUE(level.Write(LevelStore::kOwn));
+    Key(kKeyReturn);
+    EXPECT_FALSE(GameState::IsPictureBeingTaken()) << "Its file has come meanwhile";
 }
 
 TEST_F(Editor, ANameIsTypedWhileItsWindowIsMovedAndTakesNoForbiddenLetter) {
@@ -318,6 +336,14 @@ TEST_F(Editor, AChangedTrackHasNoTimeYetAndNoneTakesItFromTheGames) {
     GameState::BestTimes.Offer("Hills", 8);
     SaveAs("Hills");
     EXPECT_TRUE(GameState::BestTimes.Find("Hills")) << "Nothing has changed";
+
+    LevelStore download = ReadOwn("Hills");
+    download.LevelName = "Jump";
+    ASSERT_TRUE(download.Write(LevelStore::kOnline));
+    GameState::BestTimes.Offer("Jump", 7);
+    Open(LevelStore::kOnline, 0);
+    SaveAs("Jump");
+    EXPECT_TRUE(GameState::BestTimes.Find("Jump")) << "It is the same track";
 }
 
 TEST_F(Editor, ASaveThatFailsSaysSoAndChangesNothing) {
