@@ -14,6 +14,7 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Graphics/QualitySettings.h"
 #include "Runtime/Meshes/CullingView.h"
+#include "Runtime/Meshes/Scene.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Settings/TimeManager.h"
@@ -204,6 +205,7 @@ void Camera::DrawScene(RenderTexture* canvas) {
     PrepareDevice(canvas);
     SendToGameObject("OnPreRender");
     if (!GetGameObject()) return;
+    GetScene().RefreshMoved(GetVisibleRenderers());
     PrepareDevice(canvas); // scripts may have moved the camera, or drawn with another one
 
     Material* skybox = GetSkyboxMaterial();
@@ -220,6 +222,7 @@ void Camera::RenderWithShader(Shader& shader, std::string_view tag) {
     if (RefuseRecursion(m_IsRendering)) return;
     const CurrentScope scope(*this);
     if (!Cull(scope)) return;
+    GetScene().RefreshMoved(GetVisibleRenderers());
     PrepareDevice();
     Clear(false);
     RunReplacementShaderLoop(GetVisibleRenderers(), shader, tag);
@@ -230,6 +233,7 @@ bool Camera::Cull(const RenderingScope& scope) {
     if (!IsValidToRender()) return false;
     SendToGameObject("OnPreCull");
     if (!IsRegistered()) return false;
+    Renderer::SyncAllPendingWithScene(); // scripts show things to single cameras
     CullingView::FarOffsets farOffsets;
     std::ranges::transform(m_LayerCullDistances, farOffsets.begin(),
                            [&](float distance) { return distance == 0 ? 0 : distance - m_Far; });

@@ -89,7 +89,7 @@ public:
     /// How wide the picture is at the far plane, in the world.
     float GetFarPlaneWorldWidth() const;
 
-    /// Culls and draws, with all the messages that scripts get on the way.
+    /// Culls and draws, with all the messages that scripts get on the way. Does nothing while the camera is disabled.
     void Render();
     /// Draws only the objects, with a shader in place of their own. With a tag, each gets the subshader that has the
     /// same value for it as its own shader, and is left out where there is none.

@@ -49,8 +49,17 @@ constexpr std::string_view kSecondCamera = R"(
 --- # Textures/Film
 RenderTexture: {m_Width: 16, m_Height: 16})";
 
+/// Shows the same as the main camera, in the last quarter of the window.
+constexpr std::string_view kCameraOnTheRight = R"(
+  - Right:
+      components:
+        - Camera: {orthographic: true, orthographic size: 6, m_BackGroundColor: [0, 0, 0, 1], m_Depth: 1,
+                   m_NormalizedViewPortRect: {x: 0.75, y: 0, width: 0.25, height: 1}})";
+
 class RenderMessagesTest : public RenderFixture {
 protected:
+    static constexpr int kMiddleOfRight = kWidth * 7 / 8;
+
     RenderMessagesTest() { RegisterTestScripts<Watcher>(); }
     ~RenderMessagesTest() override { Watcher::listener = nullptr; }
 
@@ -266,6 +275,46 @@ TEST_F(RenderMessagesTest, WhatAScriptHidesIsNotDrawnAndWhatItEnablesWaitsAFrame
     EXPECT_FALSE(hasDrawnOver);
     RunFrames();
     EXPECT_THAT(GetMiddlePixel(), Shows(0x0000FF));
+}
+
+TEST_F(RenderMessagesTest, AScriptShowsOrHidesAThingForOneCameraAlone) {
+    StartLevel(kCameraOnTheRight);
+    for (const char* camera : {"Camera", "Right"}) Watch(FindGameObject(camera));
+    Renderer& thing = AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), kAhead);
+    for (const std::string_view chosen : {"Camera", "Right"})
+        for (const bool isShown : {false, true}) {
+            SCOPED_TRACE(std::string(chosen) + (isShown ? " shows" : " hides"));
+            thing.SetEnabled(!isShown);
+            Watcher::listener = [&](Watcher& watcher, std::string_view message) {
+                if (watcher.GetName() != chosen) return;
+                if (message == "OnPreCull") thing.SetEnabled(isShown);
+                if (message == "OnPostRender") thing.SetEnabled(!isShown);
+            };
+            RunFrames(2);
+            EXPECT_THAT(GetMiddlePixel(), Shows((chosen == "Camera") == isShown ? 0xFF0000 : 0));
+            EXPECT_THAT(GetPixel(kMiddleOfRight, kHeight / 2), Shows((chosen == "Right") == isShown ? 0xFF0000 : 0));
+        }
+}
+
+TEST_F(RenderMessagesTest, AScriptTurnsAThingToEachCamera) {
+    StartLevel(std::string(kCameraOnTheRight) + std::string(kSecondCamera));
+    Transform& side = Find<Transform>("Right");
+    side.SetPosition({-10, 0, 10});
+    side.SetEulerAngles({0, 90, 0});
+    Find<Transform>("Second").SetPosition({0, 0, 50});
+    const Ref<Watcher> card = Watch(AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), kAhead));
+    for (const char* camera : {"Camera", "Right"}) Watch(FindGameObject(camera));
+    for (const std::string_view when : {"OnWillRenderObject", "OnPreRender"}) {
+        Watcher::listener = [&](Watcher&, std::string_view message) {
+            if (message != when) return;
+            const Ref<Camera> camera = Camera::GetCurrent();
+            Script::GetTransform(card).SetRotation(Script::GetTransform(camera).GetRotation());
+            if (camera->GetName() != "Second") Find<Camera>("Second").Render(); // which looks elsewhere
+        };
+        RunFrames(2);
+        EXPECT_THAT(GetMiddlePixel(), Shows(0xFF0000)) << when;
+        EXPECT_THAT(GetPixel(kMiddleOfRight, kHeight / 2), Shows(0xFF0000)) << when;
+    }
 }
 
 TEST_F(RenderMessagesTest, AScriptWhoseStartHidesItsThingStillHearsBothInTurn) {
