@@ -250,7 +250,11 @@ TEST_F(RenderLoopTest, ScaledAndMirroredObjectsAreAsBrightAsThePlainOne) {
 
 TEST_F(RenderLoopTest, TheSkyTurnsWithTheWorldAndACameraCanHaveItsOwn) {
     StartLevel("\n--- # Materials/Own\nMaterial: {}", R"(
-  - Camera: {tag: MainCamera, components: [Camera, {Skybox: {m_Enabled: false, m_CustomSkybox: Materials/Own}}]})");
+  - Camera:
+      tag: MainCamera
+      components:
+        - Camera: {field of view: 100}
+        - Skybox: {m_Enabled: false, m_CustomSkybox: Materials/Own})");
     RenderSettings::SetSkybox(MakeSky());
     Transform& transform = Find<Transform>("Camera");
     transform.SetPosition({50000, 300, 0});
@@ -265,7 +269,7 @@ TEST_F(RenderLoopTest, TheSkyTurnsWithTheWorldAndACameraCanHaveItsOwn) {
     own.SetEnabled(true);
     own.GetMaterial()->SetShader(&MakeMaterial("Cull Off Pass { Color (0, 0, 1, 1) }")->GetShader());
     RunFrames();
-    EXPECT_THAT(GetPixel(0, 0), Shows(0x0000FF));
+    EXPECT_THAT(GetPixel(0, 0), Shows(0x0000FF)) << "one picture covers the view, however wide that is";
 }
 
 TEST_F(RenderLoopTest, AGrabPassCopiesWhatLiesBehindEachObject) {
