@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Camera/Camera.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
+#include "Runtime/Settings/ScreenManager.h"
 
 namespace Nuvak {
 
@@ -21,12 +22,14 @@ void RenderManager::RenderOffscreenCameras() {
     RenderTexture::SetActive(nullptr);
 }
 
-/// Without a camera nobody else clears the window, and the GUI would leave its old pictures there.
+/// Beside the cameras nobody else clears the window, and the GUI would leave its old pictures there.
 void RenderManager::RenderCameras() {
-    const auto drawsToWindow = [](const Camera* camera) {
-        return !camera->GetTargetTexture() && camera->IsValidToRender();
+    const Rectf window = {0, 0, static_cast<float>(GetScreenManager().GetWindowWidth()),
+                          static_cast<float>(GetScreenManager().GetWindowHeight())};
+    const auto coversWindow = [&](const Camera* camera) {
+        return !camera->GetTargetTexture() && camera->IsValidToRender() && camera->GetDeviceRect() == window;
     };
-    if (std::ranges::none_of(m_Cameras, drawsToWindow)) GetGfxDevice().Clear(kClearAllBuffers, {0, 0, 0, 1});
+    if (std::ranges::none_of(m_Cameras, coversWindow)) GetGfxDevice().Clear(kClearAllBuffers, {0, 0, 0, 1});
     RenderCamerasOfKind(false);
 }
 
