@@ -7,6 +7,7 @@
 
 #include "Runtime/BaseClasses/Messages.h"
 #include "Runtime/BaseClasses/NamedObject.h"
+#include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/GfxDevice/VBO.h"
 #include "Runtime/Math/AABB.h"
 #include "Runtime/Math/Color.h"
@@ -77,7 +78,10 @@ public:
 
     int GetSubMeshCount() const { return static_cast<int>(m_SubMeshes.size()); }
     void SetSubMeshCount(int count);
-    const SubMesh& GetSubMesh(int index) const { return m_SubMeshes[static_cast<size_t>(index)]; }
+    const SubMesh& GetSubMesh(int index) const {
+        if (index < 0 || index >= GetSubMeshCount()) ThrowIndexOutOfRange();
+        return m_SubMeshes[static_cast<size_t>(index)];
+    }
     std::span<const uint16_t> GetIndices(const SubMesh& subMesh) const;
 
     enum IndexFlags { kIsStrip = 2, kRebuildCollisionTriangles = 4 };
