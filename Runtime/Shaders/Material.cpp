@@ -14,6 +14,12 @@ template <class Map> auto* Find(Map& map, FastPropertyName name) {
     return entry != map.end() ? &entry->second : nullptr;
 }
 
+/// The stored value that a setter changes. A property of the shader gets one now, any other has none.
+template <class Map, class T> auto* FindOrAdd(Map& saved, const PropertyMap<T>& defaults, FastPropertyName name) {
+    auto* const value = Find(saved, name);
+    return value || !defaults.Find(name) ? value : &saved[name];
+}
+
 std::shared_ptr<const SampledTexture> GetSampled(const Texture* texture) {
     return texture ? texture->GetSampledTexture() : nullptr;
 }
@@ -82,7 +88,7 @@ Shader& Material::GetShader() const {
 
 void Material::SetShader(Shader* shader) {
     m_Shader = shader;
-    m_SavedProperties.AddShaderDefaults(GetShader().GetIntShader().defaults);
+    m_SavedProperties.AddShaderDefaults(GetDefaults());
     m_Sheet.reset();
 }
 
@@ -102,7 +108,7 @@ const VertexChannelBindings* Material::SetPassWithShader(int pass, Shader& shade
 
 PropertySheet& Material::GetSheet() {
     if (!m_Sheet) {
-        m_Sheet = GetShader().GetIntShader().defaults;
+        m_Sheet = GetDefaults();
         m_SavedProperties.ApplyToRuntimeSheet(*m_Sheet);
     }
     return *m_Sheet;
@@ -114,7 +120,7 @@ float Material::GetFloat(FastPropertyName name) {
 }
 
 void Material::SetFloat(FastPropertyName name, float value) {
-    if (float* const saved = Find(m_SavedProperties.m_Floats, name)) *saved = value;
+    if (float* const saved = FindOrAdd(m_SavedProperties.m_Floats, GetDefaults().floats, name)) *saved = value;
     GetSheet().SetFloat(name, value);
 }
 
@@ -123,7 +129,7 @@ ColorRGBAf Material::GetColor(FastPropertyName name) {
 }
 
 void Material::SetColor(FastPropertyName name, const ColorRGBAf& color) {
-    if (ColorRGBAf* const saved = Find(m_SavedProperties.m_Colors, name)) *saved = color;
+    if (ColorRGBAf* const saved = FindOrAdd(m_SavedProperties.m_Colors, GetDefaults().vectors, name)) *saved = color;
     GetSheet().SetVector(name, ToVector(color));
 }
 
@@ -140,12 +146,14 @@ Checked<Texture> Material::GetTexture(FastPropertyName name) const {
 }
 
 void Material::SetTexture(FastPropertyName name, Texture* texture) {
-    if (NuvakTexEnv* const saved = Find(m_SavedProperties.m_TexEnvs, name)) saved->m_Texture = texture;
+    if (NuvakTexEnv* const saved = FindOrAdd(m_SavedProperties.m_TexEnvs, GetDefaults().textures, name))
+        saved->m_Texture = texture;
     GetSheet().SetTexture(name, GetSampled(texture));
 }
 
 template <class Change> void Material::ChangePlacement(FastPropertyName name, Change change) {
-    if (NuvakTexEnv* const saved = Find(m_SavedProperties.m_TexEnvs, name)) change(saved->placement);
+    if (NuvakTexEnv* const saved = FindOrAdd(m_SavedProperties.m_TexEnvs, GetDefaults().textures, name))
+        change(saved->placement);
     TexEnv& environment = GetSheet().textures[name];
     TexturePlacement placement = environment.GetPlacement();
     change(placement);

@@ -41,8 +41,8 @@ struct NuvakPropertySheet {
 };
 
 /// A shader with values for its properties. What the stored values say is laid over the shader's own first values when
-/// the material is used first; setters then change both. A property that isn't stored keeps its change only until the
-/// material awakes again or gets another shader.
+/// the material is used first; setters then change both. A property that the shader doesn't declare keeps its change
+/// only until the material awakes again or gets another shader.
 class Material : public NamedObject {
     DECLARE_CLASS(Material, NamedObject)
 public:
@@ -102,6 +102,8 @@ public:
     void ResetToDefaults() override;
 
 private:
+    /// The shader's own first values.
+    const Lumora::PropertySheet& GetDefaults() const { return GetShader().GetIntShader().defaults; }
     Lumora::PropertySheet& GetSheet();
     template <class Change> void ChangePlacement(FastPropertyName name, Change change);
 

@@ -50,31 +50,34 @@ TEST_F(ShaderAssets, GiveAMaterialItsPropertiesAndItsQueue) {
     EXPECT_EQ(DrawWindow(material), 0xFF00FFFFu);
 }
 
-TEST_F(ShaderAssets, KeepOnlyThePropertiesThatAMaterialStores) {
+TEST_F(ShaderAssets, KeepWhatScriptsGiveAMaterialForTheirProperties) {
     Shader* const shader = Add("Painted", kProperties);
     Texture2D* const texture = Texture2D::Create(2, 2);
     const FastPropertyName shine("_Shine"), mainTex("_MainTex"), color("_Color"), other("_Other");
 
     NuvakPropertySheet saved;
     saved.m_Floats = {{shine, 5}, {other, 6}};
-    saved.m_TexEnvs[mainTex] = {texture, {.scale = {3, 1}}};
     auto& material = *CreateObject<Material>();
     ReadObject(material, std::string("Stored"), PPtr<Shader>(shader), saved);
     material.Awake(kAwakeLoaded);
 
     EXPECT_EQ(material.GetFloat(shine), 5);
     EXPECT_FALSE(material.HasProperty(other)) << "the shader doesn't know it";
-    EXPECT_EQ(material.GetTexture(mainTex), texture);
     material.SetColor(color, {0, 0, 1, 1});
     material.SetFloat(shine, 7);
-    EXPECT_EQ(material.GetColor(color).b, 1);
+    material.SetFloat(other, 8);
+    material.SetTexture(mainTex, texture);
+    material.SetTextureScale(mainTex, {3, 1});
     material.SetColor("_MainTex_ST", {9, 9, 9, 9});
     material.SetTextureOffset(mainTex, {0.5f, 0});
     EXPECT_EQ(material.GetColor("_MainTex_ST"), (ColorRGBAf{3, 1, 0.5f, 0})) << "the last word counts";
 
-    material.SetShader(shader);
-    EXPECT_EQ(material.GetColor(color).b, 0) << "it wasn't stored";
+    material.Awake(kAwakeCreated);
+    EXPECT_EQ(material.GetColor(color).b, 1);
     EXPECT_EQ(material.GetFloat(shine), 7);
+    EXPECT_FALSE(material.HasProperty(other));
+    EXPECT_EQ(material.GetTexture(mainTex), texture);
+    EXPECT_EQ(Material::CreateCopy(material)->GetTexture(mainTex), texture);
     Object::DeleteObject(texture);
     EXPECT_EQ(material.GetTexture(mainTex), nullptr);
 }
