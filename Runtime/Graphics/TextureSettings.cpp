@@ -15,12 +15,14 @@ void GLTextureSettings::CheckConsistency() {
 }
 
 void GLTextureSettings::Apply(int textureID, bool hasMipMap) const {
-    GetGfxDevice().SetTextureParams(textureID, m_FilterMode, m_WrapMode, GetAnisotropy(), hasMipMap);
+    GetGfxDevice().SetTextureParams(textureID, m_FilterMode, m_WrapMode, GetAnisotropy(hasMipMap), hasMipMap);
 }
 
-int GLTextureSettings::GetAnisotropy() const {
+int GLTextureSettings::GetAnisotropy(bool hasMipMap) const {
     if (m_Aniso == 0 || m_FilterMode == kFilterPoint) return 1;
-    return m_Aniso < s_UserMinAniso ? s_UserMinAniso : std::min(m_Aniso, s_UserMaxAniso);
+    // What has no mip maps is mostly shown pixel by pixel, as letters are. Some drivers would blur it.
+    const int minimum = hasMipMap ? s_UserMinAniso : 1;
+    return m_Aniso < minimum ? minimum : std::min(m_Aniso, s_UserMaxAniso);
 }
 
 void GLTextureSettings::SetUserAnisoLimits(int minimum, int maximum) {

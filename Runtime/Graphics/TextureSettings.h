@@ -19,8 +19,8 @@ struct GLTextureSettings {
     /// Tells the device, which has the texture by now.
     void Apply(int textureID, bool hasMipMap) const;
     /// The anisotropy that the texture gets within the limits of the quality settings.
-    int GetAnisotropy() const;
-    /// From 1 to 16, for all textures that want any.
+    int GetAnisotropy(bool hasMipMap) const;
+    /// From 1 to 16, for all textures that want any. The minimum is for those with mip maps.
     static void SetUserAnisoLimits(int minimum, int maximum);
 
     TextureFilter m_FilterMode = kFilterBilinear;

@@ -22,9 +22,11 @@ TEST(TextureSettings, QualityLimitsAnisotropy) {
           Case{kAnisotropicEnable, kFilterPoint, 4, 1}, Case{kAnisotropicForceEnable, kFilterBilinear, 1, 9},
           Case{kAnisotropicForceEnable, kFilterTrilinear, 0, 1}, Case{kAnisotropicDisable, kFilterTrilinear, 16, 1}}) {
         Texture::SetAnisotropicFilteringMode(mode);
-        EXPECT_EQ((GLTextureSettings{filter, wanted}.GetAnisotropy()), expected)
+        EXPECT_EQ((GLTextureSettings{filter, wanted}.GetAnisotropy(true)), expected)
             << mode << " " << filter << " " << wanted;
     }
+    Texture::SetAnisotropicFilteringMode(kAnisotropicForceEnable);
+    EXPECT_EQ(GLTextureSettings().GetAnisotropy(false), 1) << "letters stay crisp";
     Texture::SetAnisotropicFilteringMode(kAnisotropicEnable);
 }
 
