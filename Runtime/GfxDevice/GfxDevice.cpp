@@ -331,7 +331,10 @@ bool GfxDevice::SupportsTextureCombiners(std::span<const TextureStage> stages) {
 
 template <class DrawCall> void GfxDevice::Draw(VertexSource source, const VertexChannelBindings& bindings,
                                                const GfxDeviceStats::DrawSize& size, DrawCall draw) {
+    const bool hadColors = m_Arrays.HasColors();
     m_Arrays.Use(source, bindings);
+    // GL leaves open what its current colour is after a draw with colours from the vertices.
+    if (hadColors && !m_Arrays.HasColors()) ApplyColor(m_Sent.color);
     m_Textures.LoadMatrices(m_View, m_World);
     m_Stats.Time(m_Stats.drawTime, draw);
     m_Stats.AddDraw(size);

@@ -33,6 +33,9 @@ public:
             PointArrays(source);
     }
 
+    /// Whether the next draw takes its colours from the vertices.
+    bool HasColors() const { return m_EnabledInputs & 1u << kInputColor; }
+
     /// Fills a buffer, which is made when the name is 0.
     void UploadBuffer(uint32_t& buffer, const void* bytes, size_t byteSize);
     void DeleteBuffer(uint32_t& buffer);

@@ -99,6 +99,28 @@ TEST_F(GfxDeviceTest, SetsEverythingAnewAfterOthersCalledGL) {
     EXPECT_EQ(ReadPixel(0, 0), 0x000000FFu);
 }
 
+TEST_F(GfxDeviceTest, KeepsItsColorAfterVerticesWithTheirOwn) {
+    GfxDevice& device = GetGfxDevice();
+    VertexChannelBindings bindings;
+    bindings.Bind(kChannelVertex, kInputVertex);
+    bindings.Bind(kChannelColor, kInputColor);
+    struct Vertex {
+        Vector3f position;
+        ColorRGBA32 color;
+    };
+    constexpr ColorRGBA32 kBlue = {0, 0, 255, 255};
+    constexpr Vertex kColored[] = {{{-1, -1, 0}, kBlue}, {{-1, 3, 0}, kBlue}, {{3, -1, 0}, kBlue}};
+    constexpr Vector3f kPlain[] = {{-1, -1, 0}, {-1, 3, 0}, {3, -1, 0}};
+    const auto colorOf = [&](const void* vertices, uint32_t channels) {
+        device.SetColor({1, 0, 0, 1});
+        device.DrawVertices({channels, 0, static_cast<const std::byte*>(vertices)}, bindings, kImmediateTriangles, 3);
+        return ReadPixel(0, 0);
+    };
+    EXPECT_EQ(colorOf(kColored, ChannelMask(kChannelVertex, kChannelColor)), 0x0000FFFFu);
+    glColor4f(0, 1, 0, 1); // GL leaves open what the current colour is now
+    EXPECT_EQ(colorOf(kPlain, ChannelMask(kChannelVertex)), 0xFF0000FFu);
+}
+
 TEST_F(GfxDeviceTest, TakesTexturesOfAllKinds) {
     // Four equal pixels, or a block of sixteen.
     const struct {
