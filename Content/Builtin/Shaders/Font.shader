@@ -5,7 +5,7 @@ Shader "Font" {
         _MainTex ("Letters", 2D) = "white" {}
     }
     SubShader {
-        Tags { "Queue" = "Transparent" }
+        Tags { "Queue" = "Transparent" "IgnoreProjector" = "True" }
         Pass {
             Blend SrcAlpha OneMinusSrcAlpha
             Cull Off
