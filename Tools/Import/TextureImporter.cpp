@@ -28,8 +28,8 @@ std::span<ColorRGBA32> GetPixels(const Image& image) {
 /// The GUI shows pictures in their own size. With mip maps they would blur where the quality leaves out the largest.
 bool HasMipMap(const ImportedFile& file) {
     const std::string text = GetAssetField(file.text, "Texture2D", "m_MipMap");
-    const std::string& path = file.assetPath;
-    const bool isOfSkin = path.find("Skins/") != path.npos || path.find("Skin/") != path.npos;
+    const std::string path = "/" + file.assetPath;
+    const bool isOfSkin = path.find("/Skins/") != path.npos || path.find("/GameSkin/") != path.npos;
     return text.empty() ? !isOfSkin : text != "false";
 }
 

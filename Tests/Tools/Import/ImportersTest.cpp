@@ -200,6 +200,8 @@ TEST_F(Importers, KeepPicturesUprightWithAlphaOnlyWhereItIsUsed) {
 
     texture = Import<Texture2D>("Skins/Mud.png", MakePNG(0xFF102030));
     EXPECT_EQ(texture->CountMipmaps(), 1) << "the GUI would blur at a low quality";
+    texture = Import<Texture2D>("DragonSkin/Mud.png", MakePNG(0xFF102030));
+    EXPECT_EQ(texture->CountMipmaps(), 2);
 
     // Clear pixels take the colour beside them, or the edge would be dark once it is filtered.
     texture = Import<Texture2D>("Mud.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="4">
