@@ -8,6 +8,7 @@
 #include "Runtime/Utilities/Text.h"
 #include "Tools/FieldText.h"
 #include "Tools/Import/Importers.h"
+#include "Tools/ShaderCheck.h"
 
 namespace Nuvak {
 
@@ -64,19 +65,22 @@ void AssetReader::AddManagers(ContentNode& node, const TextNode& text, int first
 TextNode AssetReader::ListShaders() const {
     TextNode fields = TextNode::Map();
     TextNode& list = fields.Add("m_Shaders", TextNode::Map()).Add("m_ObjectToName", TextNode::List());
+    ShaderCheck check;
     for (const auto& [path, source] : m_Content.assets) {
         std::string script = GetAssetField(source.text, "Shader", "m_Script");
-        if (ToLowerCopy(GetExtension(source.importedFile)) == "shader")
-            ReadWholeFileToString(script, source.importedFile);
+        const bool hasFile = ToLowerCopy(GetExtension(source.importedFile)) == "shader";
+        if (hasFile) ReadWholeFileToString(script, source.importedFile);
         if (script.empty()) continue;
 
         Lumora::ParserShader shader;
         Lumora::ShaderErrors errors;
-        ParseShaderText(script, shader, errors);
+        const bool isRead = ParseShaderText(script, shader, errors) && !errors.HasErrors();
         TextNode& pair = list.Add(TextNode::List());
         pair.Add(TextNode::Scalar(PrintAssetPath(path))).file = std::make_shared<std::string>(path);
         pair.Add(TextNode::Scalar(shader.name));
+        if (isRead) check.Add(std::move(shader), hasFile ? source.importedFile : "");
     }
+    check.Run(m_Errors);
     return fields;
 }
 

@@ -25,9 +25,9 @@ constexpr bool IsTextureDimensionSupported(int dimension) {
 inline constexpr int kMaxTextureUnits = 8;
 inline constexpr int kMaxVertexLights = 8;
 
-/// The values here are those without a device, as tools see them.
+/// The values here are those without a device, as tools see them. What shaders ask for is as in the best one.
 struct GraphicsCaps {
-    int maxTextureUnits = 1; ///< those that the device uses, at most kMaxTextureUnits
+    int maxTextureUnits = kMaxTextureUnits; ///< those that the device uses, at most so many
     int maxTextureSize = 256;
     int maxRenderTextureSize = 128;
     int maxAnisotropy = 1;
@@ -35,8 +35,8 @@ struct GraphicsCaps {
     /// What GL calls the compressed formats that it decodes by itself, 0 for all others. The index is a TextureFormat.
     std::array<uint32_t, 37> compressedFormats = {};
 
-    bool hasNonPowerOfTwoTextures = false;
-    bool hasRenderTextures = false;
+    bool hasNonPowerOfTwoTextures = true;
+    bool hasRenderTextures = true;
     std::array<bool, kRenderTextureFormatCount> renderTextureFormats = {};
 
     bool hasAnisotropicFiltering = false;

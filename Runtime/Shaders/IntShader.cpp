@@ -36,9 +36,11 @@ public:
     std::unique_ptr<IntShader> Build() {
         for (const ParserProperty& property : m_Parsed.properties) AddProperty(property);
         for (const ParserSubShader& subShader : m_Parsed.subShaders) AddSubShader(subShader);
+        DropUnusableSubShaders();
+        if (m_Shader->subShaders.empty())
+            for (const ShaderError& obstacle : m_Obstacles) m_Errors.AddWarning(obstacle.message, obstacle.line);
         AddFallback();
         FindDependencies();
-        DropUnusableSubShaders();
         if (m_Shader->subShaders.empty()) {
             if (!m_Parsed.fallbackOff) m_Errors.AddWarning("No subshaders can run on this graphics card", -1);
             return nullptr;
@@ -74,7 +76,9 @@ private:
 
     bool AddPass(const ParserPass& parsed, SubShader& subShader) {
         for (const std::string& text : parsed.programTexts) CheckGpuProgram(text, m_Errors);
-        subShader.passes.push_back(std::make_shared<DrawPass>(parsed, m_Shader->defaults));
+        const std::optional<ShaderError> obstacle = FindObstacle(parsed, m_Shader->defaults);
+        if (obstacle) m_Obstacles.push_back(*obstacle);
+        subShader.passes.push_back(std::make_shared<DrawPass>(parsed, m_Shader->defaults, !obstacle));
         return true;
     }
 
@@ -90,13 +94,14 @@ private:
             m_Errors.AddError("UsePass: unable to separate shader/passname part in '" + parsed.reference + "'", -1);
             return false;
         }
-        const IntShader* const lender = m_FindShader(parsed.reference.substr(0, slash));
-        if (!lender) return false;
         const size_t countBefore = subShader.passes.size();
-        std::ranges::copy_if(
-            lender->subShaders[0].passes, std::back_inserter(subShader.passes),
-            [name = parsed.reference.substr(slash + 1)](const auto& pass) { return pass->GetName() == name; });
-        return subShader.passes.size() > countBefore;
+        if (const IntShader* const lender = m_FindShader(parsed.reference.substr(0, slash)))
+            std::ranges::copy_if(
+                lender->subShaders[0].passes, std::back_inserter(subShader.passes),
+                [name = parsed.reference.substr(slash + 1)](const auto& pass) { return pass->GetName() == name; });
+        if (subShader.passes.size() > countBefore) return true;
+        m_Obstacles.push_back({parsed.line, "UsePass: there is no pass '" + parsed.reference + "'"});
+        return false;
     }
 
     void AddFallback() {
@@ -162,6 +167,7 @@ private:
     const ParserShader& m_Parsed;
     const ShaderFinder& m_FindShader;
     ShaderErrors& m_Errors;
+    std::vector<ShaderError> m_Obstacles; // what keeps subshaders from running
     std::unique_ptr<IntShader> m_Shader = std::make_unique<IntShader>();
 };
 

@@ -31,21 +31,14 @@ bool HasOption(const ShaderTags& tags, const char* option) {
 }
 
 /// The device has one blend function for colour and alpha, and doesn't take every factor on both sides.
-bool IsBlendSupported(const BlendStateDesc& blend) {
-    return blend.sourceColor != kBlendSourceColor && blend.sourceColor != kBlendOneMinusSourceColor &&
-           blend.destinationColor != kBlendDestinationColor &&
-           blend.destinationColor != kBlendOneMinusDestinationColor && blend.sourceAlpha == blend.sourceColor &&
-           blend.destinationAlpha == blend.destinationColor;
-}
-
-bool AreStagesSupported(const std::vector<PassStage>& stages, const PropertySheet& defaults) {
-    std::vector<TextureStage> combiners;
-    for (const PassStage& stage : stages) {
-        const TexEnv* const environment = defaults.textures.Find(stage.texture);
-        if (environment && !IsTextureDimensionSupported(environment->GetDeclaredDimension())) return false;
-        combiners.push_back({.color = stage.color, .alpha = stage.alpha});
-    }
-    return GfxDevice::SupportsTextureCombiners(combiners);
+const char* FindObstacle(const BlendStateDesc& blend) {
+    if (blend.sourceColor == kBlendSourceColor || blend.sourceColor == kBlendOneMinusSourceColor)
+        return "'Blend' can't begin with SrcColor or OneMinusSrcColor";
+    if (blend.destinationColor == kBlendDestinationColor || blend.destinationColor == kBlendOneMinusDestinationColor)
+        return "'Blend' can't end with DstColor or OneMinusDstColor";
+    if (blend.sourceAlpha != blend.sourceColor || blend.destinationAlpha != blend.destinationColor)
+        return "'Blend' can't have other factors for alpha";
+    return nullptr;
 }
 
 /// What a pass reads from each vertex: the channels that its text binds, or what its state and textures need.
@@ -84,17 +77,33 @@ ColorRGBAf Resolve(const VectorRef& color, const PropertySheet& sheet) {
 
 } // namespace
 
+std::optional<ShaderError> FindObstacle(const ParserPass& pass, const PropertySheet& defaults) {
+    const auto obstacle = [](int line, std::string message) { return ShaderError{line, std::move(message), true}; };
+    if (pass.hasPrograms) return obstacle(pass.line, "GPU programs can't run on this device");
+    if (const char* const message = FindObstacle(pass.state.blend)) return obstacle(pass.state.blendLine, message);
+    for (const PassStage& stage : pass.stages) {
+        const TexEnv* const environment = defaults.textures.Find(stage.texture);
+        if (environment && !IsTextureDimensionSupported(environment->GetDeclaredDimension()))
+            return obstacle(stage.line, "'" + stage.texture.GetName() + "' can't be a cube or a volume");
+        const TextureStage combiner = {.color = stage.color, .alpha = stage.alpha};
+        if (!GfxDevice::SupportsTextureCombiners({&combiner, 1}))
+            return obstacle(stage.line, "'combine' can't both multiply and add");
+    }
+    const auto most = static_cast<size_t>(gGraphicsCaps.maxTextureUnits);
+    if (pass.stages.size() <= most) return std::nullopt;
+    return obstacle(pass.stages[most].line, FormatString("A pass can't have more than %zu textures", most));
+}
+
 Pass::Pass(std::string name, ShaderTags tags, LightMode untagged)
     : m_Name(std::move(name)), m_Tags(std::move(tags)), m_LightMode(FindLightMode(m_Tags, untagged)),
       m_RequiresSoftVegetation(HasOption(m_Tags, "SOFTVEGETATION")) {}
 
-DrawPass::DrawPass(const ParserPass& parsed, const PropertySheet& defaults)
+DrawPass::DrawPass(const ParserPass& parsed, const PropertySheet& defaults, bool isSupported)
     : Pass(parsed.state.name, parsed.state.tags, parsed.state.lighting ? kVertex : kAlways), m_State(parsed.state),
       m_Stages(parsed.stages), m_Channels(FindChannels(parsed, defaults)),
       m_BlendState(GfxDevice::CreateBlendState(m_State.blend)),
       m_DepthState(GfxDevice::CreateDepthState(m_State.depth)),
-      m_RasterState(GfxDevice::CreateRasterState(m_State.raster)),
-      m_IsSupported(!parsed.hasPrograms && IsBlendSupported(m_State.blend) && AreStagesSupported(m_Stages, defaults)) {}
+      m_RasterState(GfxDevice::CreateRasterState(m_State.raster)), m_IsSupported(isSupported) {}
 
 const VertexChannelBindings* DrawPass::ApplyPass(const PropertySheet& sheet) const {
     GfxDevice& device = GetGfxDevice();

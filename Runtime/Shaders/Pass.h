@@ -55,11 +55,14 @@ private:
     bool m_RequiresSoftVegetation;
 };
 
+/// What this device can't do for a pass, as a warning; none when the pass runs.
+std::optional<ShaderError> FindObstacle(const ParserPass& pass, const PropertySheet& defaults);
+
 /// Draws with fixed state, properties and textures.
 class DrawPass : public Pass {
 public:
     /// `defaults` are the first values of the shader that the pass is written in.
-    DrawPass(const ParserPass& parsed, const PropertySheet& defaults);
+    DrawPass(const ParserPass& parsed, const PropertySheet& defaults, bool isSupported);
 
     bool IsLit() const override { return m_State.lighting; }
     bool IsSupported() const override { return m_IsSupported; }

@@ -34,6 +34,7 @@ inline constexpr int kFogGlobal = -1;
 
 struct PassState {
     BlendStateDesc blend;
+    int blendLine = 0; ///< of the text
     DepthStateDesc depth = {.write = true, .function = kCompareLessEqual};
     RasterStateDesc raster;
     FloatRef alphaReference;
@@ -60,6 +61,7 @@ struct PassState {
 
 /// One texture of a pass, and how it combines with what the stage before gave.
 struct PassStage {
+    int line = 0; ///< of the text
     FastPropertyName texture;
     FastPropertyName matrix; // replaces the texture's own placement when set
     CombinerWord color = TextureStage().color;

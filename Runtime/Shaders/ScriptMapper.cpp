@@ -56,8 +56,13 @@ constexpr RenamedShader kRenamedShaders[] = {
 
 Shader* ScriptMapper::FindShader(std::string_view name) {
     if (Shader* const shader = FindByCurrentName(name)) return shader;
-    const auto renamed = std::ranges::find(kRenamedShaders, name, &RenamedShader::oldName);
-    return renamed != std::end(kRenamedShaders) ? FindByCurrentName(renamed->newName) : nullptr;
+    const std::string_view newName = GetNewShaderName(name);
+    return newName.empty() ? nullptr : FindByCurrentName(newName);
+}
+
+std::string_view ScriptMapper::GetNewShaderName(std::string_view oldName) {
+    const auto renamed = std::ranges::find(kRenamedShaders, oldName, &RenamedShader::oldName);
+    return renamed != std::end(kRenamedShaders) ? renamed->newName : "";
 }
 
 /// A shader that the engine keeps hidden only counts while no other has the name.

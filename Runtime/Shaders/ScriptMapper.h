@@ -18,6 +18,8 @@ public:
     /// Loads the shader when it isn't in memory. Some old names lead to the shaders that took over. Null when there is
     /// none.
     Shader* FindShader(std::string_view name);
+    /// Of the shader that took over from one with an old name. Empty for any other.
+    static std::string_view GetNewShaderName(std::string_view oldName);
 
 private:
     Shader* FindByCurrentName(std::string_view name);

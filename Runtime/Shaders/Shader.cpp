@@ -19,10 +19,9 @@ PPtr<Shader>& DefaultShader() {
     return shader;
 }
 
-void PrintUnsupported(const std::string& name, const ShaderErrors& errors) {
-    ConsolePrintf("Unsupported: %s\n", name.c_str());
+void Print(const char* title, const std::string& name, const ShaderErrors& errors) {
+    ConsolePrintf("%s: %s\n", title, name.c_str());
     for (const auto& [line, message, isWarning] : errors.Entries()) {
-        if (isWarning) continue;
         const std::string place = line > 0 ? "line " + std::to_string(line) + ": " : "";
         ConsolePrintf("    %s%s\n", place.c_str(), message.c_str());
     }
@@ -68,9 +67,9 @@ void Shader::Parse() {
     SetName(parsed.name);
     m_IsParsing = false;
 
-    if (m_IntShader) return;
-    PrintUnsupported(parsed.name, errors);
-    m_IntShader = GetDefault().m_IntShader;
+    if (m_IntShader && errors.Entries().empty()) return;
+    Print(m_IntShader ? "Shader warnings" : "Unsupported", parsed.name, errors);
+    if (!m_IntShader) m_IntShader = GetDefault().m_IntShader;
 }
 
 Shader& Shader::GetDefault() {

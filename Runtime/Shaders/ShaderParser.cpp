@@ -72,6 +72,7 @@ private:
     bool Accept(char character) {
         return m_Next->kind == TokenKind::Character && m_Next->value == character && Accept(TokenKind::Character);
     }
+    int GetLine() const { return m_Next[-1].line; } // of what was read last
     const Token& Expect(TokenKind kind) {
         if (m_Next->kind != kind) StopAtSyntaxError();
         return *m_Next++;
@@ -246,7 +247,7 @@ private:
 
     void ReadPass(const PassState& state, ParserSubShader& subShader) {
         if (Accept(TokenKind::UsePass))
-            subShader.passes.emplace_back(ParserUsePass{ExpectString()});
+            subShader.passes.emplace_back(ParserUsePass{GetLine(), ExpectString()});
         else if (Accept(TokenKind::GrabPass))
             subShader.passes.emplace_back(ReadGrabPass());
         else
@@ -268,8 +269,8 @@ private:
     }
 
     ParserPass ReadDrawPass(const PassState& state) {
-        ParserPass pass = {.state = state, .stages = {}};
         Expect(TokenKind::Pass);
+        ParserPass pass = {.line = GetLine(), .state = state, .stages = {}};
         Expect('{');
         m_HasVertexProgram = m_HasFragmentProgram = false;
         while (ReadStatement(pass.state)) {
@@ -289,7 +290,10 @@ private:
         case TokenKind::AlphaTest: ReadAlphaTest(state); break;
         case TokenKind::AlphaToMask: state.blend.alphaToMask = ReadSwitch(); break;
         case TokenKind::BindChannels: state.channels.MergeFrom(ReadChannels()); break;
-        case TokenKind::Blend: ReadBlend(state.blend); break;
+        case TokenKind::Blend:
+            state.blendLine = GetLine();
+            ReadBlend(state.blend);
+            break;
         case TokenKind::Color: state.color = ReadColor(); break;
         case TokenKind::ColorMask: state.blend.writeMask = ExpectValue<uint8_t>(TokenKind::ColorWriteMask); break;
         case TokenKind::ColorMaterial:
@@ -412,6 +416,7 @@ private:
     /// `SetTexture [_MainTex] { combine texture * primary Double, texture * primary }`
     PassStage ReadStage() {
         PassStage stage;
+        stage.line = GetLine();
         stage.texture = ExpectPropertyName();
         if (!Accept('{')) return stage;
         while (!Accept('}')) {

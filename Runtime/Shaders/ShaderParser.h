@@ -32,6 +32,7 @@ struct ParserProperty {
 
 /// Draws with the given state.
 struct ParserPass {
+    int line = 0;
     PassState state;
     std::vector<PassStage> stages;
     bool hasPrograms = false; // GPU programs, which the device can't run
@@ -40,6 +41,7 @@ struct ParserPass {
 
 /// Stands for the passes of that name in another shader: "Shader/NAME".
 struct ParserUsePass {
+    int line = 0;
     std::string reference;
 };
 

@@ -689,6 +689,22 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));
 }
 
+TEST_F(Content, AShaderThatNoGraphicsCardRunsIsAMistake) {
+    const std::string glow = "{ SubShader { Pass {\nBlend SrcColor One } }";
+    WriteText("Levels/A.yaml", "objects: []");
+    WriteText("Shaders/Screen.shader", "Shader \"Screen\" { SubShader { GrabPass {} Pass { SetTexture [_A] {} "
+                                       "SetTexture [_B] {} SetTexture [_C] {} SetTexture [_D] {} } } }");
+    WriteText("Shaders/Helped.shader", "Shader \"Helped\" " + glow + " Fallback \"Screen\" }");
+    WriteText("Shaders/Quiet.shader", "Shader \"Quiet\" " + glow + " Fallback Off }");
+    EXPECT_THAT(Build(), IsEmpty());
+    WriteText("Shaders/Glow.shader", "Shader \"Glow\" " + glow + "}");
+    WriteText("Shaders/Lost.shader", "Shader \"Lost\" { SubShader { UsePass \"Screen/NONE\" } Fallback \"Glow\" }");
+    EXPECT_THAT(Build(), ElementsAre("Shaders/Glow.shader: No graphics card can run this shader.",
+                                     "Shaders/Glow.shader:2: 'Blend' can't begin with SrcColor or OneMinusSrcColor",
+                                     "Shaders/Lost.shader: No graphics card can run this shader.",
+                                     "Shaders/Lost.shader:1: UsePass: there is no pass 'Screen/NONE'"));
+}
+
 TEST_F(SharedContent, DamagedTextsAndFilesAreRefusedOrRead) {
     EXPECT_THAT(Build(), IsEmpty());
     const std::string level = ReadData("../Content/Levels/A.yaml"), file = ReadData("mainData");

@@ -63,28 +63,30 @@ TEST_F(ShaderBuilding, PicksTheFirstSubShaderThatFitsTheObject) {
 TEST_F(ShaderBuilding, FallsBackFromPassesThatTheDeviceCantRun) {
     std::string nineTextures;
     for (int i = 0; i < 30; ++i) nineTextures += "SetTexture [_A] {} ";
-    const std::string passes[] = {
-        "Program \"fp\" {}",
-        "Blend SrcColor One",
-        "Blend One DstColor",
-        "Blend One One, One Zero",
-        "SetTexture [_Cube] {}",
-        "SetTexture [_A] { combine texture * previous + primary }",
-        nineTextures,
+    const std::pair<std::string, const char*> passes[] = {
+        {"Program \"fp\" {}", "GPU programs can't run on this device"},
+        {"Blend SrcColor One", "'Blend' can't begin with SrcColor or OneMinusSrcColor"},
+        {"Blend One DstColor", "'Blend' can't end with DstColor or OneMinusDstColor"},
+        {"Blend One One, One Zero", "'Blend' can't have other factors for alpha"},
+        {"SetTexture [_Cube] {}", "'_Cube' can't be a cube or a volume"},
+        {"SetTexture [_A] { combine texture * previous + primary }", "'combine' can't both multiply and add"},
+        {nineTextures, "A pass can't have more than 8 textures"},
     };
     const std::string properties = "Properties { _Cube (\"\", Cube) = \"\" {} }";
     Build("Plain", "SubShader { Pass { Name \"Plain\" } }");
-    for (const std::string& pass : passes) {
+    for (const auto& [pass, reason] : passes) {
         const std::string subShader = properties + "SubShader { Pass {} Pass { " + pass + " } }";
         EXPECT_FALSE(Build("Alone", subShader)) << pass;
-        EXPECT_THAT(m_Messages, ElementsAre("No subshaders can run on this graphics card"));
+        EXPECT_THAT(m_Messages, ElementsAre("No subshaders can run on this graphics card", reason));
 
         const IntShader* const shader = Build("S", subShader + "Fallback \"Plain\"");
         ASSERT_EQ(shader->subShaders.size(), 1u) << pass;
         EXPECT_EQ(shader->subShaders[0].passes[0]->GetName(), "PLAIN");
+        EXPECT_THAT(m_Messages, ElementsAre(reason));
+
+        Build("S", subShader + "SubShader { Pass {} }");
+        EXPECT_THAT(m_Messages, IsEmpty()) << "a plainer subshader is there for this";
     }
-    EXPECT_FALSE(Build("Quiet", "SubShader { Pass { Program \"vp\" {} } } Fallback Off"));
-    EXPECT_THAT(m_Messages, IsEmpty());
 }
 
 TEST_F(ShaderBuilding, KeepsShadowPassesThatItCantRunOutOfReach) {
