@@ -21,7 +21,7 @@ namespace {
 
 struct PlacedAsset : ContentAsset {
     OutputFile* file;
-    bool isNamedByScript = false; ///< or by a skin: if it is a picture, the GUI may show it
+    bool isForGUI = false; ///< a script, a skin or a GUITexture names it: if it is a picture, the GUI may show it
 };
 
 /// Decides which file each asset goes to. An asset is read and placed when the first pointer to it is written.
@@ -94,11 +94,11 @@ private:
         return settings && settings->Find("minimumScreenWidth") && settings->Find("minimumScreenHeight");
     }
 
-    /// Fonts, and pictures that a script may draw.
+    /// Fonts, and pictures that the GUI may show.
     bool IsForGUI(PlacedAsset& asset) const {
         const std::string& source = m_Content.assets.at(asset.path).importedFile;
         const Importer* const importer = source.empty() ? nullptr : FindImporter(source);
-        return importer && importer->isScalable && (asset.isNamedByScript || asset.root.FindObject("Font"));
+        return importer && importer->isScalable && (asset.isForGUI || asset.root.FindObject("Font"));
     }
 
     /// What the GUI shows, drawn larger, into files beside those that hold the ordinary forms.
@@ -204,12 +204,12 @@ private:
         std::deque<TextNode> structure;
         if (node.IsGameObject()) AddGameObjectFields(node, structure, m_Errors);
 
-        bool isScript = false;
+        bool isForGUI = false;
         const PointerReader readPointer = [&](const TextNode& text, std::string_view kind) {
-            return ReadPointer(text, kind, node, file, isScript);
+            return ReadPointer(text, kind, node, file, isForGUI);
         };
         for (const ContentObject& object : node.objects) {
-            isScript = object.layout->IsA("MonoBehaviour");
+            isForGUI = object.layout->IsA("MonoBehaviour") || object.layout->IsA("GUITexture");
             CheckMeaningOfBytesStays(object);
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
@@ -234,7 +234,7 @@ private:
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file,
-                                  bool isScript) {
+                                  bool isForGUI) {
         if (!text.file) { // the structure has path IDs, imported objects have the instance IDs of each other
             const int id = ParseInt(text.scalar);
             if (id >= 0) return {.fileID = 0, .pathID = id};
@@ -247,7 +247,7 @@ private:
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);
             if (asset->root.objects.empty()) return {}; // reported already
-            asset->isNamedByScript |= isScript;
+            asset->isForGUI |= isForGUI;
             const ContentObject& target = ChooseObject(FollowPath(asset->root, path, steps), path, kind);
             return file.MakePointer(*asset->file, target.pathID);
         } catch (const WrongPath& wrong) {

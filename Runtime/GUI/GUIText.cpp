@@ -4,8 +4,10 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/GUI/GUIGeometry.h"
+#include "Runtime/GUI/GUIState.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Loading/BuiltinResources.h"
+#include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Shaders/Material.h"
 #include "Runtime/Text/Font.h"
 #include "Runtime/Utilities/LogReporter.h"
@@ -30,7 +32,7 @@ std::pair<Font*, Material*> GUIText::GetFontAndMaterial() const {
     return {};
 }
 
-void GUIText::SetupTextMesh(Font& font) const {
+void GUIText::SetupTextMesh(const Font& font) const {
     m_Builder.SetFont(&font);
     m_Builder.SetText(m_Text);
     m_Builder.alignment = m_Alignment;
@@ -59,7 +61,12 @@ void GUIText::Render(const Rectf& cameraRect) {
     if (m_Text.empty()) return;
     const auto [font, material] = GetFontAndMaterial();
     if (!font) return;
-    SetupTextMesh(*font);
+    // A large window has larger letters, which lie in a texture of their own.
+    Texture* const texture = font->GetTexture();
+    const bool showsLetters = texture && material->GetMainTex() == texture;
+    const Font& letters = showsLetters ? GetGUIState().largeForms.Choose(*font) : *font;
+    const float scale = &letters == font ? 1 : 1 / static_cast<float>(GetScreenManager().GetScale());
+    SetupTextMesh(letters);
 
     GfxDevice& device = GetGfxDevice();
     DynamicVBO& buffer = device.GetDynamicVBO();
@@ -75,10 +82,12 @@ void GUIText::Render(const Rectf& cameraRect) {
     buffer.ReleaseChunk(static_cast<int>(filled.vertexCount), indexCount);
 
     device.SetProjectionMatrix(GetRectOrthoMatrix(MakeRect({}, GetSize(cameraRect))));
-    device.SetViewMatrix(GetPlacement(*font, cameraRect));
+    device.SetViewMatrix(GetPlacement(*font, cameraRect).Scale({scale, scale, 1}));
+    if (&letters != font) material->ShowTexture("_MainTex", letters.GetTexture()->GetSampledTexture());
     for (int pass = 0; pass < material->GetPassCount(); ++pass)
         if (const VertexChannelBindings* const channels = material->SetPass(pass))
             buffer.DrawChunk(*channels, indexCount / 3);
+    if (&letters != font) material->ShowTexture("_MainTex", texture->GetSampledTexture());
 }
 
 Rectf GUIText::GetScreenRect(const Rectf& cameraRect) const {

@@ -23,7 +23,7 @@ public:
 private:
     /// Both null, with a report, when a built-in one is needed and missing.
     std::pair<Font*, Material*> GetFontAndMaterial() const;
-    void SetupTextMesh(Font& font) const;
+    void SetupTextMesh(const Font& font) const;
     /// From the units of the layout to the camera's pixels.
     Matrix4x4f GetPlacement(const Font& font, const Rectf& cameraRect) const;
 

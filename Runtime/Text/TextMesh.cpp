@@ -1,14 +1,14 @@
 #include "Runtime/Text/TextMesh.h"
 
 #include "Runtime/BaseClasses/ImplementClass.h"
+#include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Meshes/MeshRenderer.h"
 
 namespace Nuvak {
 
 Checked<Font> TextMesh::GetFont() const {
-    TextMeshBuilder builder;
-    builder.SetFont(m_Font);
-    return builder.GetFont();
+    Font* const font = m_Font;
+    return font ? font : GetBuiltinResource<Font>("Arial.ttf");
 }
 
 TextMeshBuilder TextMesh::MakeBuilder(Font& font) const {

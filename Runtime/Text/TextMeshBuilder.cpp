@@ -8,7 +8,7 @@
 
 namespace Nuvak {
 
-Font* TextMeshBuilder::GetFont() const { return m_Font ? m_Font : GetBuiltinResource<Font>("Arial.ttf"); }
+const Font* TextMeshBuilder::GetFont() const { return m_Font ? m_Font : GetBuiltinResource<Font>("Arial.ttf"); }
 
 void TextMeshBuilder::SetText(std::string_view text) {
     UTF8ToUTF16String(text, m_Text);

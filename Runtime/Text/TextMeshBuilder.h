@@ -52,9 +52,9 @@ public:
     uint32_t fontStyle = 0;
 
     /// Null for the built-in font.
-    void SetFont(Font* font) { m_Font = font; }
+    void SetFont(const Font* font) { m_Font = font; }
     /// Null, with a report, when it should be the built-in one and that is missing. Nothing is laid out then.
-    Font* GetFont() const;
+    const Font* GetFont() const;
     /// Text that isn't UTF-8 becomes empty.
     void SetText(std::string_view text);
     /// In 16-bit characters.
@@ -85,7 +85,7 @@ private:
     AABB GetBounds(const Block& block) const;
 
     std::vector<uint16_t> m_Text;
-    Font* m_Font = nullptr;
+    const Font* m_Font = nullptr;
 };
 
 } // namespace Nuvak
