@@ -29,6 +29,7 @@ void RemoteContentDownloader::Update() {
         return;
     }
     if (Input::GetKeyDown(kMouseButton0)) m_IsPressed = IsUnderPointer();
+    if (Input::GetTouchCount() > 0 && Input::GetTouch(0).phase == kTouchCancelled) m_IsPressed = false;
     if (Input::GetMouseButtonUp(0) && std::exchange(m_IsPressed, false) && IsUnderPointer()) OpenLink();
 }
 

@@ -75,6 +75,7 @@ void GUIManager::DispatchInput(const InputEvent& event) {
     GUIState& state = *m_State;
     const int focusBefore = state.focus.GetControl();
     state.focus.BeginEvent();
+    if (event.isCancelled) state.hotControl = 0; // so that nobody takes it for a click
     const bool isUsed = OfferInput(event);
 
     if (event.type == kMouseDownEvent || event.type == kMouseUpEvent) state.isMouseUsed |= isUsed;

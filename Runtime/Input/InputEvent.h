@@ -42,6 +42,7 @@ struct InputEvent {
     int modifiers = 0;
     float pressure = 0;
     int clickCount = 0;
+    bool isCancelled = false; ///< a release that the user didn't mean: the window has lost the focus
     char32_t character = 0;
     int keyCode = 0;
     std::string commandName = {}; ///< empty in all events that the player makes

@@ -20,11 +20,13 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
 
     const auto moveTo = [&](Vector2f to) { input.MoveMouse(to, to - std::exchange(m_Position, to)); };
     int tapCount = 1;
+    bool isCancelled = false;
     if (const int count = touches.GetTouchCount()) {
         Vector2f sum;
         for (int i = 0; i < count; ++i) {
             sum += touches.GetTouch(i)->position;
             tapCount = std::max(tapCount, touches.GetTouch(i)->tapCount);
+            isCancelled |= touches.GetTouch(i)->phase == kTouchCancelled;
         }
         moveTo(sum / float(count));
     } else if (m_Hover)
@@ -38,7 +40,8 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
                      .delta = way,
                      .button = button,
                      .pressure = 1,
-                     .clickCount = tapCount});
+                     .clickCount = tapCount,
+                     .isCancelled = isCancelled && type == kMouseUpEvent});
     };
     const std::array held = {input.IsKeyHeld(kMouseButton0), input.IsKeyHeld(kMouseButton0 + 1)};
     const Vector3f delta = input.GetMouseDelta();

@@ -109,6 +109,17 @@ TEST_F(GUIPasses, AControlThatGoesWhileItIsPressedHoldsNothing) {
     EXPECT_EQ(GUIUtility::GetHotControl(), 0);
 }
 
+TEST_F(GUIPasses, APressThatIsCancelledIsNoClick) {
+    int clicks = 0;
+    AddGUI([&] { clicks += GUI::Button({0, 0, 100, 100}, {}); });
+    Press(50, 50);
+    Touch(kTouchCancelled, 50, 50);
+    RunFrames();
+    EXPECT_EQ(clicks, 0);
+    Click(50, 50);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(GUIPasses, WindowsComeToTheFrontAndAreDragged) {
     Rectf places[] = {{0, 0, 100, 100}, {50, 50, 100, 100}};
     std::string clicked, painted;
