@@ -89,12 +89,18 @@ void GUIManager::DispatchInput(const InputEvent& event) {
 }
 
 bool GUIManager::OfferInput(const InputEvent& event) {
-    if (GetOnScreenKeyboard().IsOpen() && RunPass(m_KeyboardBar, nullptr, event, false, RunKeyboardBar)) return true;
+    // A press or a turn of the wheel is for what lies in front, and for nothing that this covers.
+    const bool isAimed = event.type == kMouseDownEvent || event.type == kScrollEvent;
+    if (GetOnScreenKeyboard().IsOpen()) {
+        const bool isOnBar = event.mousePosition.y >= GetKeyboardBarTop();
+        if (RunPass(m_KeyboardBar, nullptr, event, false, RunKeyboardBar) || (isAimed && isOnBar)) return true;
+    }
     const size_t inFront = CountScriptsBeforeWindows();
     for (size_t i = 0; i < m_Scripts.size(); ++i) {
         GUIWindowRecord* const window = i == inFront ? m_State->windows.ChooseReceiver(event) : nullptr;
         m_State->didWindowsEatEvent |= window != nullptr;
-        if ((window && RunWindow(*window, event)) || RunScript(m_Scripts[i], event)) return true;
+        if (window && (RunWindow(*window, event) || isAimed)) return true;
+        if (RunScript(m_Scripts[i], event)) return true;
     }
     return false;
 }

@@ -32,13 +32,16 @@ bool RunField(const Rectf& position, OnScreenKeyboard::Request& request) {
     return GUIUtility::GetKeyboardControl() == controlID;
 }
 
+float GetFieldHeight() { return GetOnScreenKeyboard().GetRequest().isMultiline ? 2 * kButtonSize.y : kButtonSize.y; }
+
 } // namespace
+
+float GetKeyboardBarTop() { return static_cast<float>(GetScreenManager().GetHeight()) - GetFieldHeight() - 2 * kGap; }
 
 void RunKeyboardBar() {
     OnScreenKeyboard& keyboard = GetOnScreenKeyboard();
     const auto width = static_cast<float>(GetScreenManager().GetWidth());
-    const float fieldHeight = keyboard.GetRequest().isMultiline ? 2 * kButtonSize.y : kButtonSize.y;
-    const float top = static_cast<float>(GetScreenManager().GetHeight()) - kGap - fieldHeight;
+    const float fieldHeight = GetFieldHeight(), top = GetKeyboardBarTop() + kGap;
 
     GUI::Box({-kGap, top - kGap, width + 2 * kGap, fieldHeight + 3 * kGap});
     const bool isTyping = RunField({kGap, top, width - 3 * kGap - kButtonSize.x, fieldHeight}, keyboard.GetRequest());

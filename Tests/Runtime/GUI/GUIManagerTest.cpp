@@ -31,7 +31,7 @@ TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
             if (name == 'd') GUI::Window(7, {0, 0, 100, 100}, [&](int) { note('W'); }, {});
         });
     Press(50, 50);
-    EXPECT_EQ(pressed, "abWcd");
+    EXPECT_EQ(pressed, "abW");
     EXPECT_EQ(painted, "dcWba");
     EXPECT_TRUE(hadWindow);
     Release();
@@ -39,7 +39,7 @@ TEST_F(GUIPasses, InputGoesFromTheFrontAndPaintFromTheBack) {
     user = 'W';
     Click(50, 50);
     Click(200, 50);
-    EXPECT_EQ(pressed, "abWcd"
+    EXPECT_EQ(pressed, "abW"
                        "abW"
                        "abcd");
     EXPECT_FALSE(hadWindow);

@@ -168,10 +168,13 @@ TEST_F(TextFields, ACompositionShowsButIsNoText) {
 }
 
 TEST_F(TextFields, AScriptsKeyboardIsABarWithAField) {
+    int clicksBehind = 0;
+    AddGUI([&] { clicksBehind += GUI::Button({0, 0, 320, 240}, {}); });
     const std::function<void()> waysOut[] = {[&] { Keys("return"); }, [&] { Keys("esc"); }, [&] { Click(260, 210); }};
     for (const auto& leave : waysOut) {
         const iPhoneKeyboard keyboard = iPhoneKeyboard::Show("Hill");
         Type(" 7ä");
+        Click(200, 210); // between the field and its button
         Keys("backspace");
         EXPECT_FALSE(keyboard.GetDone());
         leave();
@@ -179,6 +182,7 @@ TEST_F(TextFields, AScriptsKeyboardIsABarWithAField) {
         EXPECT_TRUE(keyboard.GetDone());
         EXPECT_EQ(keyboard.GetText(), "Hill 7");
     }
+    EXPECT_EQ(clicksBehind, 0);
 }
 
 TEST(TextEditingState, ADraggedSelectionMovesUnlessItIsDroppedIntoItself) {
