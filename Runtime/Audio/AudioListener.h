@@ -18,7 +18,7 @@ public:
 
 protected:
     void RegisterWithManagers() override;
-    void UnregisterFromManagers() override { m_Node.RemoveFromList(); }
+    void UnregisterFromManagers() override;
 
 private:
     void ApplyFilters();
