@@ -1,15 +1,16 @@
+// The machine's speakers. A sound server may take its time or never answer, and a device may go and come back. So a
+// thread opens the device, closes it, and looks for another one when it is lost. Nobody waits for that thread for long:
+// what it works with is shared, and stays behind with it.
 #pragma once
 
-#include <cstdint>
 #include <functional>
-#include <future>
 #include <memory>
 #include <span>
+#include <thread>
 
 namespace Nuvak {
 
-/// The machine's speakers. A thread of the system asks for samples for as long as it lives, and follows the user's
-/// choice of device.
+/// A thread of the system asks for samples for as long as there are speakers, and follows the user's choice of device.
 class SoundOutput {
 public:
     /// Fills a buffer with left and right samples in turn.
@@ -18,21 +19,20 @@ public:
     /// 12 ms: short enough not to be noticed, long enough for a busy machine.
     static constexpr int kUsualBufferFrames = 512;
 
-    /// Null while the machine has no sound. One line on the console says so, however often it is tried.
-    static std::unique_ptr<SoundOutput> Open(int sampleRate, int bufferFrames, Source source);
-    /// The same on a thread of its own: to look for sound in vain can take a tenth of a second.
-    static std::future<std::unique_ptr<SoundOutput>> OpenOnThread(int sampleRate, int bufferFrames, Source source);
+    SoundOutput(int sampleRate, int bufferFrames, Source source);
     /// The source is not called any more once it returns.
     ~SoundOutput();
 
-    /// The device was unplugged or has failed. Nothing is heard through this output any more.
-    bool IsLost() const;
+    /// Whether nobody asks for samples. Speakers that are being opened for the first time count as there, for a second:
+    /// so they play the first sound from its beginning.
+    bool IsSilent();
 
 private:
-    explicit SoundOutput(Source source) : m_Source(std::move(source)) {}
+    struct Line;
 
-    Source m_Source;
-    uint32_t m_Device = 0;
+    std::shared_ptr<Line> m_Line;
+    std::thread m_Thread;
+    double m_StartTime;
 };
 
 } // namespace Nuvak

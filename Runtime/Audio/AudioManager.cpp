@@ -8,8 +8,6 @@
 
 namespace Nuvak {
 
-static constexpr double kSecondsBetweenSearches = 2;
-
 void AudioManager::Awake(AwakeMode mode) {
     Super::Awake(mode);
     m_Mixer.SetVolume(m_Volume);
@@ -18,27 +16,13 @@ void AudioManager::Awake(AwakeMode mode) {
 }
 
 void AudioManager::OpenOutput() {
-    m_Search = {};
-    m_Output.reset();
-    m_Output = SoundOutput::Open(kOutputRate, GetBufferFrames(), GetMix());
-    m_NextSearch = MonotonicSeconds() + kSecondsBetweenSearches;
+    m_Output.emplace(kOutputRate, GetBufferFrames(), [this](std::span<float> samples) { m_Mixer.Render(samples); });
 }
 
 int AudioManager::GetBufferFrames() const {
     constexpr int kFewestFrames = 64, kMostFrames = 8192;
     return m_DSPBufferSize == 0 ? SoundOutput::kUsualBufferFrames
                                 : std::clamp(m_DSPBufferSize, kFewestFrames, kMostFrames);
-}
-
-/// The sound server or a headset may come back.
-void AudioManager::SearchForOutput() {
-    if (m_Search.valid()) {
-        if (m_Search.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-        m_Output = m_Search.get();
-        m_NextSearch = MonotonicSeconds() + kSecondsBetweenSearches;
-    } else if (MonotonicSeconds() >= *m_NextSearch) {
-        m_Search = SoundOutput::OpenOnThread(kOutputRate, GetBufferFrames(), GetMix());
-    }
 }
 
 void AudioManager::FixedUpdate() {
@@ -62,9 +46,7 @@ void AudioManager::Update() {
 }
 
 void AudioManager::EndFrame() {
-    if (m_Output && m_Output->IsLost()) OpenOutput(); // on whichever device the system prefers now
-    if (!m_Output && m_NextSearch) SearchForOutput();
-    if (!m_Output) m_Mixer.RenderOffline(m_FrameSound);
+    if (!m_Output || m_Output->IsSilent()) m_Mixer.RenderOffline(m_FrameSound);
 }
 
 void AudioManager::UpdateReverb() {

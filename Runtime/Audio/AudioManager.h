@@ -26,7 +26,7 @@ public:
     /// Holds all sound, and lets it go on from there.
     void SetPause(bool isPaused) { m_Mixer.SetHeld(isPaused); }
 
-    /// From here on the machine's speakers take the mix, as soon as it has any. It awakes with them unless the clock is
+    /// From here on the machine's speakers take the mix, whenever it has any. It awakes with them unless the clock is
     /// driven.
     void OpenOutput();
     /// After each of the player's frames, a paused one too.
@@ -50,10 +50,6 @@ private:
     enum SpeakerMode : int32_t { kMono = 1, kStereo = 2 };
 
     int GetBufferFrames() const;
-    SoundOutput::Source GetMix() {
-        return [this](std::span<float> samples) { m_Mixer.Render(samples); };
-    }
-    void SearchForOutput();
     void UpdateReverb();
 
     float m_Volume = 1;
@@ -69,9 +65,7 @@ private:
     Ears m_Ears;
 
     Mixer m_Mixer;
-    std::unique_ptr<SoundOutput> m_Output; // goes before the mixer that its thread uses
-    std::optional<double> m_NextSearch;    // for one, while there is none
-    std::future<std::unique_ptr<SoundOutput>> m_Search;
+    std::optional<SoundOutput> m_Output; // goes before the mixer that it plays
     std::array<float, 2 * kOutputRate / 30> m_FrameSound = {};
 };
 

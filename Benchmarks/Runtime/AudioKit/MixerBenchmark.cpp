@@ -9,6 +9,7 @@
 #include "Runtime/Math/Random.h"
 
 #include <semaphore>
+#include <thread>
 #include <utility>
 
 using namespace Nuvak;
@@ -85,12 +86,12 @@ void MeasureDelay() {
     Mixer mixer;
     std::counting_semaphore<> hasBegun(0);
     bool wasSilent = true;
-    const auto output = SoundOutput::Open(kOutputRate, SoundOutput::kUsualBufferFrames, [&](std::span<float> samples) {
+    const SoundOutput output(kOutputRate, SoundOutput::kUsualBufferFrames, [&](std::span<float> samples) {
         mixer.Render(samples);
         const bool isSilent = samples.back() == 0;
         if (std::exchange(wasSilent, isSilent) && !isSilent) hasBegun.release();
     });
-    if (!output) return;
+    while (mixer.GetClock() == 0) std::this_thread::yield(); // until it is open
 
     std::vector<double> delays;
     for (int i = 0; i < 30; ++i) {

@@ -103,6 +103,19 @@ objects:
         return MeasureLevel(GetSide(Listen(3), kLeft)) / kToneLevel / kMiddle;
     }
 
+    /// Gives the output's threads time.
+    bool RunUntil(const std::function<bool()>& isDone) {
+        for (int tries = 0; tries < 2000 && !isDone(); ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            RunFrames();
+        }
+        return isDone();
+    }
+    /// Until the speakers have taken some of the mix.
+    static void WaitForOutput() {
+        for (const uint64_t start = GetMixer().GetClock(); GetMixer().GetClock() == start;) std::this_thread::yield();
+    }
+
     /// The frames that aren't silent, with their share of a click in the middle.
     static std::map<int, float> FindClicks(const std::vector<float>& mix) {
         std::map<int, float> clicks;
@@ -441,21 +454,13 @@ TEST_F(Audio, WithoutADeviceSoundsStillEnd) {
     Start("  - \"0\": {components: [AudioSource: {m_audioClip: Sounds/Tone}]}");
     setenv("SDL_AUDIODRIVER", "none", true);
     GetAudioManager().OpenOutput();
-    RunFrames(2);
+    RunFrames();
     EXPECT_TRUE(GetSource(0).GetIsPlaying());
-    RunFrames(2);
-    EXPECT_FALSE(GetSource(0).GetIsPlaying());
+    EXPECT_TRUE(RunUntil([] { return !GetSource(0).GetIsPlaying(); }));
 }
 
 TEST_F(Audio, AnotherDeviceTakesOverFromOneThatIsLostAsSoonAsThereIsOne) {
     Start("  - \"0\": {components: [AudioSource: {m_audioClip: Sounds/Tone, Loop: true}]}");
-    const auto runUntil = [&](const std::function<bool()>& isDone) {
-        for (int tries = 0; tries < 2000 && !isDone(); ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            RunFrames();
-        }
-        return isDone();
-    };
     const TemporaryFolder folder;
     const std::filesystem::path server = folder / "Server", speakers = server / "Speakers",
                                 headset = folder / "Headset";
@@ -465,11 +470,12 @@ TEST_F(Audio, AnotherDeviceTakesOverFromOneThatIsLostAsSoonAsThereIsOne) {
     setenv("SDL_AUDIODRIVER", "disk", true);
     setenv("SDL_DISKAUDIOFILE", headset.c_str(), true);
     GetAudioManager().OpenOutput();
+    WaitForOutput();
     close(ears); // from here on nothing can be written
     setenv("SDL_DISKAUDIOFILE", speakers.c_str(), true);
-    ASSERT_TRUE(runUntil([] { return MeasureLevel(GetAudioManager().GetFrameSound()) > 0; })) << "no speakers";
+    ASSERT_TRUE(RunUntil([] { return MeasureLevel(GetAudioManager().GetFrameSound()) > 0; })) << "no speakers";
     std::filesystem::create_directory(server);
-    EXPECT_TRUE(runUntil([&] { return GetFileSize(speakers.string()) > 0; }));
+    EXPECT_TRUE(RunUntil([&] { return GetFileSize(speakers.string()) > 0; }));
     EXPECT_TRUE(GetSource(0).GetIsPlaying());
     StopPlayer();
 }
@@ -490,7 +496,7 @@ TEST_F(Audio, AnythingMayGoWhileTheOutputThreadPlaysIt) {
             GetSource(i).PlayOneShot(GetSource(0).GetClip());
         }
         RunFrames();
-        for (const uint64_t start = GetMixer().GetClock(); GetMixer().GetClock() == start;) std::this_thread::yield();
+        WaitForOutput();
 
         AudioSource& source = GetSource(change % 3);
         switch (change % 5) {
