@@ -15,7 +15,7 @@ std::vector<float> MakeSine(float frequency, float seconds, int sampleRate) {
     return samples;
 }
 
-std::string MakeToneFile(const FileKind& kind, float seconds) {
+std::string MakeToneFile(const FileKind& kind, float seconds, float frequency) {
     const TemporaryFolder folder;
     SF_INFO info = {.frames = 0,
                     .samplerate = kind.sampleRate,
@@ -24,7 +24,7 @@ std::string MakeToneFile(const FileKind& kind, float seconds) {
                     .sections = 0,
                     .seekable = 0};
     std::vector<float> samples;
-    for (const float sample : MakeSine(441, seconds, kind.sampleRate))
+    for (const float sample : MakeSine(frequency, seconds, kind.sampleRate))
         samples.insert(samples.end(), kind.channels, sample);
     SNDFILE* const file = sf_open((folder / "tone").c_str(), SFM_WRITE, &info);
     sf_write_float(file, samples.data(), std::ssize(samples));
@@ -34,8 +34,8 @@ std::string MakeToneFile(const FileKind& kind, float seconds) {
     return bytes;
 }
 
-std::string MakeMPEGFile(float seconds, size_t tagSize) {
-    std::string file = MakeToneFile({"MPEG", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 32000, 1}, seconds);
+std::string MakeMPEGFile(float seconds, size_t tagSize, float frequency) {
+    std::string file = MakeToneFile({"MPEG", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 32000, 1}, seconds, frequency);
     file.replace(file.find("Xing"), 4, 4, '\0');
     std::string tag = {'I', 'D', '3', 4, 0, 0};
     for (const int shift : {21, 14, 7, 0}) tag += static_cast<char>(tagSize >> shift & 0x7F);

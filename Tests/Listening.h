@@ -18,11 +18,10 @@ struct FileKind {
     const char* name;
     int format, sampleRate, channels;
 };
-/// Of 441 Hz.
-std::string MakeToneFile(const FileKind& kind, float seconds);
+std::string MakeToneFile(const FileKind& kind, float seconds, float frequency = 441);
 /// The same in 32,000 Hz behind a tag, which may hold pictures. Nothing in it says how long it is, and its first frame
 /// is larger than the others, which misleads those who guess.
-std::string MakeMPEGFile(float seconds, size_t tagSize);
+std::string MakeMPEGFile(float seconds, size_t tagSize, float frequency = 441);
 
 enum Side { kLeft, kRight };
 /// Of a mix, from a time on.

@@ -38,14 +38,14 @@ AudioClip::SoundType AudioClip::GetTypeOfFile(const std::string& path) {
     return entry == std::end(kTypes) ? kUnknown : entry->second;
 }
 
-bool AudioClip::InitStream(const std::string& url, std::shared_ptr<const SoundData> download,
-                           bool streamWhileDownloading) {
+bool AudioClip::InitStream(const std::string& url, std::shared_ptr<SoundData> download, bool streamWhileDownloading) {
     m_Type = GetTypeOfFile(url);
     if (m_Type == kUnknown || m_Type == kAIFF || m_Type == kOgg) {
         ReportMessage("Streaming of '" + ToLowerCopy(GetExtension(url)) + "' on this platform is not supported");
         return false;
     }
     m_Stream = kCompressedInMemory;
+    download->isMPEG = m_Type == kMPEG; // else an Ogg file of that name would do, and a bad one takes a minute to open
     m_Download = std::move(download);
     m_IsFromDownload = true;
     m_StreamWhileDownloading = streamWhileDownloading && (m_Type == kMPEG || m_Type == kWAV); // a tracker needs it all

@@ -10,7 +10,7 @@ class AudioClip : public NamedObject {
     DECLARE_CLASS(AudioClip, NamedObject)
 public:
     enum LoadType : int32_t { kDecodeOnLoad, kCompressedInMemory, kStreamFromDisk };
-    /// Only stored: the bytes themselves say how they are decoded.
+    /// Only stored: the bytes themselves say how they are decoded, but for an MPEG download.
     enum SoundType : int32_t {
         kUnknown = 0,
         kAIFF = 2,
@@ -52,7 +52,7 @@ public:
     void SetAudioData(std::vector<uint8_t> bytes, SoundType type, LoadType loadType);
     /// Makes it play what a download brings: once that is complete, or else as soon as its beginning is there. False,
     /// with a report, when the address names no format that can be streamed.
-    bool InitStream(const std::string& url, std::shared_ptr<const SoundData> download, bool streamWhileDownloading);
+    bool InitStream(const std::string& url, std::shared_ptr<SoundData> download, bool streamWhileDownloading);
 
     void Awake(AwakeMode mode) override;
     void AwakeOnLoadingThread() override { Load(); }

@@ -147,7 +147,8 @@ public:
         long sampleRate = 0;
         int channels = 0, encoding = 0;
         m_IsOpen = mpg123_open_handle(m_File, &m_Cursor) == MPG123_OK &&
-                   mpg123_getformat(m_File, &sampleRate, &channels, &encoding) == MPG123_OK;
+                   mpg123_getformat(m_File, &sampleRate, &channels, &encoding) == MPG123_OK &&
+                   (m_WasComplete || knownFrames > 0 || SaysItsLength());
         if (!m_IsOpen) return;
         mpg123_format_none(m_File); // frames of any other format are turned into that of the first
         mpg123_format(m_File, sampleRate, channels, encoding);
@@ -161,6 +162,18 @@ public:
 
 private:
     static DataCursor& Of(void* cursor) { return *static_cast<DataCursor*>(cursor); }
+
+    /// In its first frame, or by its size while all frames have the same rate. Of others all have to be there.
+    bool SaysItsLength() {
+        constexpr int kFramesToCompare = 50;
+        mpg123_frameinfo info = {};
+        if (mpg123_info(m_File, &info) != MPG123_OK || info.vbr != MPG123_CBR) return true;
+        const int rate = info.bitrate;
+        for (int i = 0; i < kFramesToCompare && info.bitrate == rate; ++i)
+            if (mpg123_framebyframe_next(m_File) != MPG123_OK || mpg123_info(m_File, &info) != MPG123_OK) break;
+        mpg123_seek(m_File, 0, SEEK_SET);
+        return info.bitrate == rate;
+    }
 
     /// As the file's first frame has it, or else by counting all frames. Of a download it may be an estimate, by its
     /// whole size: the kit takes the end of what had arrived for that of the file.
@@ -211,9 +224,10 @@ private:
 };
 
 std::unique_ptr<Decoder> OpenAnyFormat(std::shared_ptr<const SoundData> data, int64_t knownFrames) {
-    if (MayBeMPEG(*data)) {
+    if (data->isMPEG || MayBeMPEG(*data)) {
         if (!HaveFramesArrived(*data)) throw SoundError(kUnsupportedFormat);
         if (auto decoder = std::make_unique<MPEGDecoder>(data, knownFrames); decoder->IsOpen()) return decoder;
+        if (data->isMPEG) throw SoundError(kUnsupportedFormat);
     }
     if (auto decoder = std::make_unique<FileDecoder>(data); decoder->IsOpen()) return decoder;
     if (!data->IsComplete()) throw SoundError(kUnsupportedFormat);

@@ -18,6 +18,9 @@ public:
     virtual size_t Read(size_t position, void* buffer, size_t size) const = 0;
 
     bool IsComplete() const { return GetArrivedSize() == GetSize(); }
+
+    /// Whatever they look like. Else the bytes themselves say what they are.
+    bool isMPEG = false;
 };
 
 std::shared_ptr<SoundData> MakeMemorySoundData(KeptBytes bytes);

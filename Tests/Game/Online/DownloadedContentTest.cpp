@@ -111,7 +111,8 @@ protected:
         m_Server.Serve("/music", {.body = m_Server / "tracks/\n"});
         m_Server.Serve("/music/index.txt", {.body = index});
         for (const int pitch : {600, 700, 800})
-            m_Server.Serve("/tracks/Tune" + std::to_string(pitch) + ".mp3", {.body = MakePiece(pitch)});
+            m_Server.Serve("/tracks/Tune" + std::to_string(pitch) + ".mp3",
+                           {.body = MakeMPEGFile(1, 0, static_cast<float>(pitch))});
     }
 
     void ServePictures(const std::string& list) {
@@ -172,7 +173,7 @@ TEST_F(DownloadedContent, TracksAreDownloadedOnceAndPlayOnWhenTheServerHasGone) 
     EXPECT_EQ(m_Server.CountRequests("/tracks/Tune700.mp3"), 1);
     std::string stored;
     ASSERT_TRUE(ReadWholeFileToString(stored, GetDocumentsPath() + "/Downloads/Music/Tune700.mp3"));
-    EXPECT_EQ(stored.substr(0, 4), "\xAD\xB6\xB9\xB9") << "RIFF, inverted";
+    EXPECT_EQ(stored.substr(0, 3), "\xB6\xBB\xCC") << "ID3, inverted";
 
     m_Server.Stop();
     RemovePath(GetDocumentsPath() + "/Downloads/Music/Tune600.mp3");

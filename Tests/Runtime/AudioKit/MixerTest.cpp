@@ -144,14 +144,17 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
 }
 
-TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndAndWhileItArrives) {
+TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndOnceItHasArrived) {
     constexpr float kSeconds = 60;
     const std::string file = MakeMPEGFile(kSeconds, 1000);
     for (const auto load : kWaysToLoad) {
         const SoundFormat format = load(ToData(file))->format;
         EXPECT_NEAR(static_cast<float>(format.frames) / static_cast<float>(format.sampleRate), kSeconds, 0.15f);
     }
-    const Channel channel = Play(OpenStreamedSound(std::make_shared<SlowDownload>(ToData(file))), kOnTheLeft);
+    EXPECT_THROW(OpenStreamedSound(std::make_shared<SlowDownload>(ToData(file))), SoundError);
+
+    const std::string honest = MakeToneFile({"MPEG", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 32000, 1}, kSeconds);
+    const Channel channel = Play(OpenStreamedSound(std::make_shared<SlowDownload>(ToData(honest))), kOnTheLeft);
     Listen(0.2f);
     EXPECT_NEAR(MeasureLevel(Listen(0.5f)), kToneLevel, 0.015f);
 }
