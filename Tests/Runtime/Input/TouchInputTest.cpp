@@ -54,6 +54,9 @@ using Phases = std::vector<std::pair<int, TouchPhase>>;
 } // namespace
 
 TEST_F(TouchInputTest, AFingerIsInOnePhaseAFrame) {
+    Touch(6, kTouchMoved, 100, 68);
+    EXPECT_EQ(touches.GetTouchCount(), 0) << "It went down before anybody was told.";
+
     Touch(7, kTouchBegan, 100, 68);
     Touch(7, kTouchMoved, 110, 68);
     EXPECT_EQ(touches.GetTouch(0)->position, (Vector2f{110, 700})) << "Scripts count from the bottom";
