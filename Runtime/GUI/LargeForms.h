@@ -16,7 +16,7 @@ public:
     // What is drawn in place of it: itself in an ordinary window, and when there is no larger one. It is loaded on
     // first use, and unloaded like any asset.
 
-    /// The next smaller one, for a picture that would get too large.
+    /// The next smaller one, for a picture that would get too large. Itself, when scripts may have painted it.
     const Texture& Choose(const Texture& texture);
     const Font& Choose(const Font& font);
 
