@@ -42,6 +42,7 @@ Rectf GetRect(const GUIControlContent& content, const GUIStyle& style, LayoutOpt
         LayoutEntry entry(LayoutEntry::kControl, style, style.CalcSize(content));
         const bool wraps = style.wordWrap && !content.text.empty() && style.fixedHeight == 0;
         if (wraps && style.fixedWidth == 0) entry.spans[0].min = 0;
+        if (wraps) entry.spans[1] = {0, kInfinity, entry.spans[1].stretch};
         entry.ApplyOptions(options);
         if (wraps)
             tree.AddWrapped(entry, content, style);

@@ -81,6 +81,9 @@ struct GUIStyle {
     /// For styles without a font. Null is the built-in one.
     static void SetDefaultFont(Font* font);
 
+    /// Its own, or that of the skin.
+    Font* FindFont() const;
+
     // Drawing is for the repaint event.
 
     void Draw(const Rectf& position, const GUIControlContent& content, GUIControlFlags flags = {}) const;
@@ -113,7 +116,6 @@ private:
                               const TextMeshGenerator2* text) const;
     Rectf PlaceText(const Rectf& rect, const GUIControlContent& content, const TextMeshGenerator2& text) const;
 
-    Font* FindFont() const;
     Rectf WithFixedSize(Rectf rect) const;
     const GUIStyleStateRecord& ChooseState(GUIControlFlags flags) const;
     const TextMeshGenerator2* LayOutText(const Rectf& rect, const GUIControlContent& content) const;

@@ -79,7 +79,7 @@ public:
 
     /// To the innermost open group. A group stays open until it is closed.
     void Add(const LayoutEntry& entry);
-    /// That is as high as its text becomes, unless an option says otherwise.
+    /// That is as high as its text becomes, within the bounds of its height.
     void AddWrapped(const LayoutEntry& entry, const GUIControlContent& content, const GUIStyle& style);
     void CloseGroup();
     size_t GetOpenAxis() const { return m_Entries[m_OpenGroups.back()].GetAxis(); }

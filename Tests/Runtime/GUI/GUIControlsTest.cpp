@@ -203,10 +203,14 @@ TEST_F(GUIControls, AutomaticLayoutGivesWrappedTextsTheirHeight) {
         GUIAutoLayout::Space(20);
         places.push_back(GUIAutoLayout::GetRect({}, spaced, {GUIAutoLayout::Width(10)}));
         GUIAutoLayout::EndGroup();
+        for (const auto bound : {LayoutOptionKind::MinHeight, LayoutOptionKind::MaxHeight})
+            places.push_back(GUIAutoLayout::GetRect(std::string("000 000 000"), wrapped, {{bound, 20}}));
         GUIAutoLayout::EndGroup();
     });
     RunFrames();
     const float height = 10 + 3 * wrapped.GetLineHeight();
+    EXPECT_EQ(places[2].height, height);
+    EXPECT_EQ(places[3].height, 20);
     EXPECT_EQ(places[0].height, height);
     EXPECT_EQ(places[1].x, 20);
     EXPECT_GE(places[1].y, height);
