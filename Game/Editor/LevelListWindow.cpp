@@ -55,7 +55,8 @@ void LevelListWindow::DrawList(const WebRequestHelper& web, const Opener& open) 
         if (top > m_ListScroll.y + kList.height) break;
         const std::string caption =
             m_ListTab == LevelStore::kOnline && names[i] == downloading ? "Downloading..." : names[i];
-        if (GUI::Button({0, top, width, kRowHeight - kRowGap}, caption)) chosen = names[i];
+        if (GUI::Button({0, top, width, kRowHeight - kRowGap}, Shorten(caption, GUI::GetSkin().button, width)))
+            chosen = names[i];
     }
     GUI::EndScrollArea();
     if (!chosen.empty()) open(m_ListTab, ToLevelFileName(chosen));

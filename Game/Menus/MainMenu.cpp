@@ -24,18 +24,6 @@ constexpr std::string_view kRideHints[GameState::kLandscapeCount] = {"Ride it in
 constexpr std::string_view kBikeNames[GameState::kBikeCount] = {"Scrambler", "Cruiser"};
 constexpr Color kDimmed = {0.25f, 0.25f, 0.3f, 1};
 
-/// Cuts a text that is wider, between two characters, and ends it with dots.
-std::string Shorten(std::string_view text, const GUIStyle& style, float width) {
-    constexpr size_t kMostBytes = 100; // more never fit
-    if (text.size() <= kMostBytes && style.CalcSize(text).x <= width) return std::string(text);
-    for (size_t length = std::min(text.size(), kMostBytes); length-- > 0;) {
-        if ((text[length] & 0xC0) == 0x80) continue;
-        const std::string shorter = std::string(text.substr(0, length)) + "...";
-        if (style.CalcSize(shorter).x <= width) return shorter;
-    }
-    return {};
-}
-
 std::string_view DescribeTrouble(State state, std::optional<LevelReading> download) {
     if (!GameState::PreviewReady) return "Loading...";
     if (download == LevelReading::Unreadable) return "Not downloaded.\nPress R to\ntry again.";

@@ -35,9 +35,10 @@ std::string CompareTimes(float seconds, std::optional<float> before) {
 
 /// Below the scene bar.
 void DrawHeadline(std::string_view text) {
+    constexpr int kMargin = 12;
     const Rect place(Screen::GetWidth() / 2 - 240, 76, 480, 56);
     GUI::Box(place);
-    GUI::Label(place, text, Style("heading"));
+    GUI::Label(place, Shorten(text, Style("heading"), place.width - 2 * kMargin), Style("heading"));
 }
 
 } // namespace
