@@ -40,10 +40,7 @@ inline constexpr char kDustColour[] = "_TintColor";
 // Marks are pieces of names.
 constexpr bool HasMark(std::string_view name, std::string_view mark) { return name.find(mark) != name.npos; }
 inline constexpr std::string_view kArmMark = "arm", kLegMark = "leg", kRearMark = "Rear";
-// Of the father of a thing's body:
-inline constexpr std::string_view kHarmlessMark = "Soft"; ///< it never throws the rider off
-/// The bike doesn't freeze and thaw a mechanism by its distance, nor what is pinned and not also loose.
-inline constexpr std::string_view kMechanismMark = "Mechanism", kPinnedMark = "Pin", kLooseMark = "Loose";
+inline constexpr std::string_view kHarmlessMark = "Soft"; ///< of the father of a body that never throws the rider off
 
 // Axes and keys
 inline constexpr std::string_view kThrottleAxis = "Throttle", kLeanAxis = "Lean", kBrakeAxis = "Brake";

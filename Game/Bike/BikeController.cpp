@@ -7,7 +7,6 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Support/GroundHeight.h"
-#include "Game/Support/HasPassed.h"
 #include "Game/Support/RideScene.h"
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
@@ -28,19 +27,9 @@ constexpr int kMinEffectRadius = 100, kMaxEffectRadius = 199;
 constexpr int kMinEffectDelay = 1, kMaxEffectDelay = 6;
 constexpr float kLeastEffectHeight = 120;
 
-constexpr float kFreezeDelay = 30, kFreezeDistance = 500;
-
 float FindLowestGround() {
     if (GameState::GroundPoints.empty()) return -GameState::GroundExtent;
     return std::ranges::min(GameState::GroundPoints, {}, &Vector3::y).y;
-}
-
-/// Whether the thing's own script says when it moves. The name of the body's father tells.
-bool IsLeftAlone(const Rigidbody& body) {
-    const Ref<Transform> holder = body.GetComponent<Transform>()->GetParent();
-    const auto isMarked = [&](std::string_view mark) { return GameTexts::HasMark(holder->GetName(), mark); };
-    return (isMarked(GameTexts::kPinnedMark) && !isMarked(GameTexts::kLooseMark)) ||
-           isMarked(GameTexts::kMechanismMark);
 }
 
 } // namespace
@@ -69,10 +58,7 @@ void BikeController::Update() {
     LimitSpin();
     Hold(!GameState::IsRideLive() && !GameState::Crashed);
     if (GameState::Crashed) return m_Body->SetCenterOfMass(kCrashedMassCentre);
-    if (!GameState::IsRideLive()) {
-        m_StartTime = Time::GetTime();
-        return;
-    }
+    if (!GameState::IsRideLive()) return;
     // Behind the flag the rider pulls up by himself: what was held last would throw him, or carry him off the land.
     Share(GameState::Finished ? BikeControls{.brake = 1} : controls);
     Drive();
@@ -130,23 +116,6 @@ void BikeController::Celebrate() const {
         const Vector3 direction = ToVector3(Random::GetPointInUnitCircle());
         const auto radius = static_cast<float>(Random::Range(kMinEffectRadius, kMaxEffectRadius + 1));
         GetComponent<EffectTrigger>(Instantiate(prefab, centre + direction * radius, {}))->Delay = delay;
-    }
-}
-
-void BikeController::LateUpdate() {
-    if (HasPassed(kFreezeDelay, m_StartTime)) FreezeThingsFarAway();
-}
-
-void BikeController::FreezeThingsFarAway() const {
-    const Vector3 position = GetTransform().GetPosition();
-    for (const Ref<Rigidbody>& body : ThingBodies) {
-        if (!body || IsLeftAlone(*body)) continue;
-        if (Distance(position, body->GetPosition()) > kFreezeDistance) {
-            if (body->IsSleeping()) body->SetIsKinematic(true); // what is slow may be at the top of its bounce
-        } else if (body->GetIsKinematic()) {
-            body->SetIsKinematic(false);
-            body->SetUseGravity(true);
-        }
     }
 }
 

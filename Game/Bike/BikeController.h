@@ -31,12 +31,8 @@ public:
     static inline Quaternion AlignerNormal, WheelNormal; ///< from level ground to what the wheel stands on
     static bool IsInTheAir() { return AlignerContact && WheelContact; }
 
-    /// The bodies of the level's placed things. Those that sleep far from the bike are taken out of the simulation.
-    static inline ScriptArray<Ref<Rigidbody>> StartPoint;
-    static constexpr ScriptArray<Ref<Rigidbody>>& ThingBodies = StartPoint;
-
     SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,
-                   AlignerNormal, WheelNormal, StartPoint, s_Controls)
+                   AlignerNormal, WheelNormal, s_Controls)
 
     Ref<Rigidbody> DriveWheel, OtherWheel;
     Ref<Rigidbody> RiderBody;                       ///< the pelvis; its father has the RiderRagdoll
@@ -51,7 +47,6 @@ public:
     void Start();
     void Update();
     void FixedUpdate();
-    void LateUpdate();
     void OnCollisionEnter(Collision& collision);
 
 private:
@@ -63,7 +58,6 @@ private:
     void Drive();
     void PlayEngine();
     void Celebrate() const;
-    void FreezeThingsFarAway() const;
 
     Ref<Rigidbody> m_Body;
     ScriptArray<Ref<Rigidbody>> m_AllBodies; ///< with those of wheels and rider
@@ -72,6 +66,5 @@ private:
     EngineSound m_EngineSound;
     TurnCounter m_Turns;
     Vector3 m_TorqueAxis;
-    float m_StartTime = 0;
     float m_LostBelow = 0; ///< the height from which the bike can't come back
 };

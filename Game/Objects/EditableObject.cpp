@@ -66,7 +66,7 @@ void EditableObject::OnDestroy() {
         if (otherEnd && !otherEnd->IsBeingDestroyed()) Destroy(otherEnd);
 }
 
-/// Only when the ride begins or ends: in between, the bike freezes and thaws what is far from it.
+/// Only when the ride begins or ends: in between, the body moves by itself.
 void EditableObject::HoldBody(bool isHeld) {
     if (std::exchange(m_IsHeld, isHeld) == isHeld) return;
     m_Rigidbody->SetIsKinematic(isHeld || !Dynamic);

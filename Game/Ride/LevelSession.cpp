@@ -1,6 +1,5 @@
 #include "Game/Ride/LevelSession.h"
 
-#include "Game/Bike/BikeController.h"
 #include "Game/Bike/BikePlacement.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
@@ -96,14 +95,11 @@ void LevelSession::BuildLevel() {
 }
 
 void LevelSession::PlaceThings() {
-    BikeController::ThingBodies.clear();
     ScriptArray<Ref<EditableObject>> fixedThings;
     for (const LevelObjectRecord& record : m_Store.Records) {
         const Ref<EditableObject> thing = Things::Place(record);
-        if (thing->Dynamic)
-            BikeController::ThingBodies.Push(GetComponent<Rigidbody>(thing->Body));
-        else if (!thing->StartsFixed) // those may have moving parts
-            fixedThings.Push(thing);
+        const bool mayHaveMovingParts = thing->StartsFixed;
+        if (!thing->Dynamic && !mayHaveMovingParts) fixedThings.Push(thing);
     }
     Things::ArrangeProps();
     MergeMeshes(fixedThings);

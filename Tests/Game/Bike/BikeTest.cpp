@@ -105,24 +105,6 @@ TEST_F(Bike, OnlyAHardHitOfAHarmfulThingThrowsTheRiderOff) {
     }
 }
 
-TEST_F(Bike, RestingThingsAreFrozenWhileItIsFarAway) {
-    StartRide();
-    const Ref<Rigidbody> crate = MakeThing("Crate", {0, 3, 30}), crusher = MakeThing("Mechanism", {50, 3, 30});
-    BikeController::ThingBodies = {crate, nullptr, crusher};
-    RunFrames(150);
-    EXPECT_TRUE(crate->GetIsKinematic());
-    EXPECT_FALSE(crusher->GetIsKinematic());
-
-    const Ref<Rigidbody> tyre = MakeThing("Tyre", {100, 300, 30});
-    BikeController::ThingBodies.Push(tyre);
-    RunFrames();
-    EXPECT_FALSE(tyre->GetIsKinematic()) << "It is as slow as at the top of a bounce, but it falls";
-
-    PutBike({-400, 1, 0});
-    RunFrames();
-    EXPECT_FALSE(crate->GetIsKinematic());
-}
-
 TEST_F(Bike, AFlatTyreSpreadsOnTheGroundHoweverTheWheelTurns) {
     StartRide();
     const Ref<Renderer> front = Script::GetComponent<Renderer>(Script::Find("Front flat"));
