@@ -3,6 +3,7 @@
 #include "Game/Bike/BikePlacement.h"
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
+#include "Game/Layers.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Objects/Things.h"
 #include "Game/Online/WebRequestHelper.h"
@@ -16,18 +17,22 @@ namespace {
 // Game seconds that a new bike stands before the camera flies to it.
 constexpr float kFirstWait = 0.25f, kLaterWait = 1;
 
-constexpr float kLongestFall = 2; ///< after so many usual delays the next bike comes in any case
+constexpr float kLongestFall = 2.5f;      ///< after so many usual delays the next bike comes in any case
+constexpr float kLookAfterLanding = 0.5f; ///< real seconds
 
 void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(GameState::kOverviewPosition); }
 
 /// Nobody wants to miss how he lands. One who has left the track never does.
 bool IsRiderFalling() {
-    constexpr float kFallSpeed = 15;
+    constexpr float kFallSpeed = 15, kNear = 40;
+    constexpr int kSolid = 1 << Layers::kGround | 1 << Layers::kThings | 1 << Layers::kHazards | 1 << Layers::kFittings;
     const Ref<GameObject> pelvis = Script::Find(GameTexts::kPelvis);
     if (!pelvis) return false;
     const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
-    return Mathf::Abs(body.GetVelocity().y) > kFallSpeed &&
-           body.GetPosition().y > FindGroundHeight(body.GetPosition().x).value_or(kInfinity);
+    const Vector3 place = body.GetPosition();
+    if (place.y <= FindGroundHeight(place.x).value_or(kInfinity)) return false;
+    const bool isHighUp = !Physics::Raycast(place, -Vector3::kUp, kNear, kSolid);
+    return isHighUp || Mathf::Abs(body.GetVelocity().y) > kFallSpeed;
 }
 
 } // namespace
@@ -52,7 +57,12 @@ bool LevelSession::HasLainLongEnough() {
     if (!GameState::Crashed || GameState::Finished) return false;
     if (!m_CrashTime) m_CrashTime = Time::GetTime();
     const float delay = RespawnDelay * Time::GetTimeScale();
-    return HasPassed(IsRiderFalling() ? kLongestFall * delay : delay, *m_CrashTime);
+    if (!HasPassed(delay, *m_CrashTime)) return false;
+    if (IsRiderFalling() && !HasPassed(kLongestFall * delay, *m_CrashTime)) {
+        m_LateFallTime = Time::GetTime();
+        return false;
+    }
+    return !m_LateFallTime || HasPassed(kLookAfterLanding * Time::GetTimeScale(), *m_LateFallTime);
 }
 
 void LevelSession::LoadLevel() {
@@ -142,6 +152,7 @@ Coroutine LevelSession::ReleaseBike(float seconds) {
 
 void LevelSession::RemoveBike() {
     m_CrashTime.reset();
+    m_LateFallTime.reset();
     DestroyBike(m_CurrentBike);
 }
 

@@ -54,5 +54,6 @@ private:
     bool m_LevelBuilt = false;
     bool m_IsFetched = false; ///< the level comes from the server
     std::optional<float> m_CrashTime;
+    std::optional<float> m_LateFallTime; ///< when he last fell, once a usual crash is over
     ShakeDetector m_Shake;
 };
