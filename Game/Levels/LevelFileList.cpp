@@ -27,6 +27,11 @@ void LevelFileList::SelectLevelFile() {
     GameState::ChosenLevelIndex = chosen == names.end() ? 0 : static_cast<int>(chosen - names.begin());
 }
 
+bool LevelFileList::IsLastChosen() {
+    const ScriptArray<std::string>& names = GameState::GetLevelNames(GameState::ChosenLevelKind);
+    return !names.empty() && names.back() == GameState::ChosenLevel;
+}
+
 void LevelFileList::SelectNext() {
     const ScriptArray<std::string>& names = GameState::GetLevelNames(GameState::ChosenLevelKind);
     if (names.empty()) return;

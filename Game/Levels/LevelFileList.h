@@ -14,5 +14,6 @@ void Refresh();
 void SelectLevelFile();
 /// Chooses the level after the chosen one, or the first after the last, in the landscape that it was drawn for.
 void SelectNext();
+bool IsLastChosen();
 
 } // namespace LevelFileList

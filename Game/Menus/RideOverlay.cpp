@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int kNoticeWindow = 50;
-constexpr int kTimeWidth = 180, kTimeHeight = 36;
+constexpr int kTimeHeight = 36;
 constexpr std::string_view kNotSaved = "Not saved. Is the disk full or write-protected?";
 
 /// A rectangle whose corner is counted from the middle of the screen.
@@ -29,8 +29,17 @@ Rect BesideRider(int x, int y, int width, int height) { return FromMiddle(x + 16
 /// What a finished ride has to say to the player's best time before it; empty when there was none.
 std::string CompareTimes(float seconds, std::optional<float> before) {
     if (!before) return {};
-    return FormatString("%.2f s %s", std::abs(seconds - *before),
-                        seconds < *before ? "faster than ever before" : "behind your best");
+    const bool isFaster = seconds < *before;
+    const float difference = std::abs(seconds - *before);
+    constexpr float kLeastShown = 0.005f;
+    if (difference < kLeastShown) return isFaster ? "By a hair" : "As fast as your best";
+    return FormatString("%.2f s %s", difference, isFaster ? "faster than ever before" : "behind your best");
+}
+
+/// Of a panel with a time. The fonts differ from machine to machine.
+int FindTimeWidth(std::string_view text, const GUIStyle& style) {
+    constexpr int kUsual = 180, kMargin = 12;
+    return std::max(kUsual, static_cast<int>(style.CalcSize(text).x) + 2 * kMargin);
 }
 
 /// Below the scene bar.
@@ -53,7 +62,8 @@ void RideOverlay::Start() {
 void RideOverlay::LateUpdate() {
     m_Clock.Update();
     m_Advice.Update();
-    if (Input::GetAnyKeyDown() || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
+    const bool isKeyPressed = Input::GetAnyKeyDown() && Input::GetTouchCount() == 0; // many click on "Go!" first
+    if (isKeyPressed || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
     if (m_AreaNames == AreaNames::Waiting && IsTouchAreaHeld()) m_AreaNames = AreaNames::Shown;
     if (m_AreaNames == AreaNames::Shown && (GameState::Crashed || GameState::Finished)) m_AreaNames = AreaNames::Known;
     if (GameState::IsRideLive()) m_HasRidden = true;
@@ -98,15 +108,19 @@ void RideOverlay::OnGUI() {
 
 /// In the lower corners, on panels that reach beyond the screen.
 void RideOverlay::DrawTimes() const {
-    const int top = Screen::GetHeight() - kTimeHeight, right = Screen::GetWidth() - kTimeWidth;
-    GUI::Box(Rect(-kOverhang, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
+    const int top = Screen::GetHeight() - kTimeHeight;
     const float seconds =
         GameState::IsReplayShown() ? std::min(RideReplay::Get()->GetShownSeconds(), GetElapsed()) : GetElapsed();
-    GUI::Label(Rect(12, top, kTimeWidth, kTimeHeight), "Time: " + FormatTime(seconds), Style("bold"));
+    const std::string time = "Time: " + FormatTime(seconds);
+    const int timeWidth = FindTimeWidth(time, Style("bold"));
+    GUI::Box(Rect(-kOverhang, top, timeWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Label(Rect(12, top, timeWidth, kTimeHeight), time, Style("bold"));
     const std::optional<float> best = GameState::BestTimes.Find(GameState::ChosenLevel);
     if (!best) return;
-    GUI::Box(Rect(right, top, kTimeWidth + kOverhang, kTimeHeight + kOverhang));
-    GUI::Label(Rect(right, top, kTimeWidth, kTimeHeight), "Best: " + FormatTime(*best), Style("centered"));
+    const std::string bestTime = "Best: " + FormatTime(*best);
+    const int bestWidth = FindTimeWidth(bestTime, Style("centered")), left = Screen::GetWidth() - bestWidth;
+    GUI::Box(Rect(left, top, bestWidth + kOverhang, kTimeHeight + kOverhang));
+    GUI::Label(Rect(left, top, bestWidth, kTimeHeight), bestTime, Style("centered"));
 }
 
 /// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
@@ -128,7 +142,8 @@ void RideOverlay::DrawFinishPanel() const {
     const bool isLost = m_Result == Result::NewBest && !PlayerPrefs::AreKept();
     GUI::Label({20, 92, 360, 24}, isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
     if (GUI::Button({72, 124, 124, 48}, "Again")) LevelSession::Get()->Respawn();
-    if (GUI::Button({204, 124, 124, 48}, "Next level", Style("accent")) || IsKeyPressed(kKeyReturn)) GoToNextLevel();
+    const std::string_view next = LevelFileList::IsLastChosen() ? "First level" : "Next level";
+    if (GUI::Button({204, 124, 124, 48}, next, Style("accent")) || IsKeyPressed(kKeyReturn)) GoToNextLevel();
     GUI::Label({72, 172, 124, 24}, "R", Style("smallCentered"));
     GUI::Label({204, 172, 124, 24}, "Return", Style("smallCentered"));
     GUI::EndGroup();
