@@ -26,7 +26,8 @@ Coroutine LinkButtons::Start() {
 
 void LinkButtons::OnGUI() {
     UseLandscapeSkin(Skins);
-    BeginPanel(MenuLayout::Place(-344, -268, 688, 572));
+    // In a small window the menu stands further left.
+    BeginPanel(Rect(Screen::GetWidth() / 2 - 344, MenuLayout::GetMiddle().y - 268, 688, 572));
     GUI::Label({144, 12, 400, 48}, "Ridgeline Rider", Style("large"));
     GUI::Label({144, 56, 400, 28}, "Version " + std::string(PreferencesLoader::StartText), Style("centered"));
     DrawPage();
