@@ -49,7 +49,7 @@ using GameScripts = Nuvak::ScriptList<
     class Landscape,
     class LeanBody,                    // how each body of bike and rider leans
     class LeanBodyVariant,             // the rider's chest
-    class LeanChild,                   // his lower legs
+    class LeanChild,                   // the rider's lower legs
     class LevelBuilder,
     class LevelLoader,
     class LevelPoseSetter,             // the tyre, on its wheel
@@ -70,8 +70,8 @@ using GameScripts = Nuvak::ScriptList<
     class NamedPartHandler,            // the knock of a thing that is hit
     class NoiseGroundBuilder,          // the mountain
     class OnlineSelection,
-    class PartPoseAnimator,            // his steady hands
-    class PartSetup,                   // his lower arms
+    class PartPoseAnimator,            // the rider's steady hands
+    class PartSetup,                   // the rider's lower arms
     class PauseMenu,                   // the bar along the top of every scene
     class PointerVisibility,
     class PreferencesLoader,

@@ -26,10 +26,11 @@ public:
     static bool IsZoomAskedFor() { return InputActive; }
 
     // The front wheel has the SurfaceAligner and a sphere collider, the rear wheel the WheelEffects and a capsule.
-    static inline bool AlignerContact = false, WheelContact = false; ///< the opposite: the wheel touches nothing
+    static inline bool AlignerContact = false, WheelContact = false; ///< the opposite: it touches nothing
+    static constexpr bool &IsFrontUp = AlignerContact, &IsRearUp = WheelContact;
     static inline bool SphereTyreFlat = false, CapsuleTyreFlat = false;
     static inline Quaternion AlignerNormal, WheelNormal; ///< from level ground to what the wheel stands on
-    static bool IsInTheAir() { return AlignerContact && WheelContact; }
+    static bool IsInTheAir() { return IsFrontUp && IsRearUp; }
 
     SCRIPT_STATICS(InputA, InputB, InputC, InputActive, AlignerContact, WheelContact, SphereTyreFlat, CapsuleTyreFlat,
                    AlignerNormal, WheelNormal, s_Controls)

@@ -8,6 +8,7 @@
 #include "Runtime/Audio/AudioSource.h"
 #include "Runtime/Particles/ParticleEmitter.h"
 #include "Runtime/Scripting/ImplementScript.h"
+#include "Runtime/Utilities/ConsoleTrace.h"
 
 namespace {
 
@@ -24,9 +25,9 @@ void NoteSlope(const Collision& collision, Quaternion& slope) {
 
 } // namespace
 
-void SurfaceAligner::OnCollisionEnter(Collision&) { BikeController::AlignerContact = ++m_Touches == 0; }
+void SurfaceAligner::OnCollisionEnter(Collision&) { BikeController::IsFrontUp = ++m_Touches == 0; }
 void SurfaceAligner::OnCollisionStay(Collision& collision) { NoteSlope(collision, BikeController::AlignerNormal); }
-void SurfaceAligner::OnCollisionExit(Collision&) { BikeController::AlignerContact = --m_Touches == 0; }
+void SurfaceAligner::OnCollisionExit(Collision&) { BikeController::IsFrontUp = --m_Touches == 0; }
 
 void WheelEffects::Start() {
     m_Body = GetComponent<Rigidbody>();
@@ -47,6 +48,8 @@ void WheelEffects::Update() {
     const float spin = isOnGround ? m_Body->GetAngularVelocity().z : 0;
     RaiseDust(spin);
 
+    if (isFlat && m_Audio->GetClip() != FlatClip)
+        ConsoleTrace("Flat tyre: %s\n", std::string(FlatClip->GetName()).c_str());
     m_Audio->SetClip(isFlat ? FlatClip : RollClip);
     if (Mathf::Abs(spin) <= kAudibleSpin)
         m_Audio->Stop();
@@ -68,15 +71,15 @@ void WheelEffects::OnCollisionExit(Collision& collision) { CountTouch(collision,
 void WheelEffects::CountTouch(const Collision& collision, int change) {
     m_Touches += change;
     if (collision.GetGameObject().GetLayer() == Layers::kGround) m_GroundTouches += change;
-    BikeController::WheelContact = m_Touches == 0;
+    BikeController::IsRearUp = m_Touches == 0;
 }
 
 void RotatingPart::Start() { m_IsRear = GameTexts::HasMark(GetName(), GameTexts::kRearMark); }
 
 void RotatingPart::Update() {
     if (!GameState::IsRideLive()) return;
-    const bool isShown = m_IsRear ? BikeController::CapsuleTyreFlat && !BikeController::WheelContact
-                                  : BikeController::SphereTyreFlat && !BikeController::AlignerContact;
+    const bool isShown = m_IsRear ? BikeController::CapsuleTyreFlat && !BikeController::IsRearUp
+                                  : BikeController::SphereTyreFlat && !BikeController::IsFrontUp;
     GetComponent<Renderer>()->SetEnabled(isShown);
     if (!isShown) return;
 

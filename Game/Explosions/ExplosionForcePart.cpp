@@ -29,21 +29,20 @@ void ExplosionForcePart::Explode() {
 void ExplosionForcePart::Hit(Transform& target) const {
     const bool isThing = GetGameObject(target).GetLayer() == Layers::kThings;
     if (!GetComponent<Rigidbody>(target)) {
-        if (isThing && target.GetParent()) Push(target.GetParent()->GetParent(), kOnOwnerOfPiece);
+        if (isThing && target.GetParent()) Push(target.GetParent()->GetParent(), kOnOwnerOfPiece, kMostForcePerMass);
         return;
     }
-    Push(&target, isThing ? kOnThing : 1);
+    Push(&target, isThing ? kOnThing : 1, kMostForcePerMass);
     if (!isThing && GameTexts::HasMark(target.GetName(), GameTexts::kWheelNameFragment))
-        Push(&target.GetRoot(), kOnBikeThroughWheel);
+        Push(&target.GetRoot(), kOnBikeThroughWheel, kMostOnBikePerMass);
     if (HitEffect) AttachHitEffect(target);
 }
 
-void ExplosionForcePart::Push(Transform* target, float factor) const {
+void ExplosionForcePart::Push(Transform* target, float factor, float mostPerMass) const {
     const Ref<Rigidbody> body = target && target != &GetTransform() ? GetComponent<Rigidbody>(target) : nullptr;
     if (!body) return;
-    const float strongest = body->GetMass() * (factor == kOnBikeThroughWheel ? kMostOnBikePerMass : kMostForcePerMass);
-    body->AddExplosionForce(Mathf::Min(Power * Size * factor, strongest), GetTransform().GetPosition(), Radius * Size,
-                            kUpwards * Size);
+    const float force = Mathf::Min(Power * Size * factor, mostPerMass * body->GetMass());
+    body->AddExplosionForce(force, GetTransform().GetPosition(), Radius * Size, kUpwards * Size);
 }
 
 void ExplosionForcePart::AttachHitEffect(Transform& target) const {

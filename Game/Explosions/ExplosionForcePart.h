@@ -18,6 +18,6 @@ public:
 private:
     void Hit(Transform& target) const;
     /// Nothing happens to what isn't there, or has no body, nor to the explosion's own body.
-    void Push(Transform* target, float factor) const;
+    void Push(Transform* target, float factor, float mostPerMass) const;
     void AttachHitEffect(Transform& target) const;
 };

@@ -36,8 +36,8 @@ BikeState Observe(const Rigidbody& bike, int frame, const Sight& sight) {
             .velocity = bike.GetVelocity(),
             .pitch = RadiansToDegrees(std::atan2(ahead.y, ahead.x)),
             .spin = RadiansToDegrees(bike.GetAngularVelocity().z),
-            .isFrontUp = BikeController::AlignerContact,
-            .isRearUp = BikeController::WheelContact,
+            .isFrontUp = BikeController::IsFrontUp,
+            .isRearUp = BikeController::IsRearUp,
             .wayToDanger = sight.GetWayToDanger(),
             .landingSlope = sight.GetLandingSlope()};
 }
