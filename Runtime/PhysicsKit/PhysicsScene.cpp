@@ -38,6 +38,7 @@ void PhysicsScene::Step(float seconds) {
     AssertMainThread();
     if (!Check(seconds) || seconds <= 0) return;
     m_World->simulation->Step(settings, seconds);
+    ForgetForces(); // also those on inactive bodies
     m_World->BreakJoints(seconds);
 }
 

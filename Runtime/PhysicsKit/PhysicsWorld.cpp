@@ -159,7 +159,6 @@ void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
         btVector3 acceleration = ToBullet(actor->force) * body.getInvMass();
         if (actor->settings.useGravity) acceleration += gravity;
         const btVector3 spinAcceleration = body.getInvInertiaTensorWorld() * ToBullet(actor->torque);
-        actor->force = actor->torque = Vector3f::kZero;
 
         const btVector3 velocity =
             (body.getLinearVelocity() + acceleration * seconds) * std::max(0.0f, 1 - actor->settings.drag * seconds);

@@ -93,10 +93,17 @@ TEST_F(RigidbodyTest, ForcesDontWaitForTheGameToGoOn) {
     GetTimeManager().SetTimeScale(6);
     inactive.GetGameObject()->Deactivate(kDeactivateByCode);
     inactive.AddForce({100, 0, 0});
+    RunFrames();
     inactive.GetGameObject()->Activate();
     RunFrames();
     EXPECT_EQ(paused.GetVelocity(), Vector3f::kZero);
     EXPECT_EQ(inactive.GetVelocity(), Vector3f::kZero);
+
+    inactive.GetGameObject()->Deactivate(kDeactivateByCode);
+    inactive.AddForce({100, 0, 0}); // as a script does that hears of it first
+    inactive.GetGameObject()->Activate();
+    RunFrames();
+    EXPECT_GT(inactive.GetVelocity().x, 1);
 }
 
 TEST_F(RigidbodyTest, IsShownBetweenItsSteps) {
