@@ -63,6 +63,7 @@ SoundOutput::SoundOutput(int sampleRate, int bufferFrames, Source source)
     format.callback = [](void* line, Uint8* bytes, int size) {
         static_cast<Line*>(line)->Play({reinterpret_cast<float*>(bytes), static_cast<size_t>(size) / sizeof(float)});
     };
+    SDL_InitSubSystem(SDL_INIT_EVENTS); // the thread's sound and the window need them, and would both start them now
     m_Thread = std::thread([line = m_Line] { line->Run(); });
 }
 
@@ -76,10 +77,12 @@ SoundOutput::~SoundOutput() {
     m_Line->changed.notify_all();
     const bool hasEnded = m_Line->changed.wait_for(lock, kLongestClosing, [this] { return m_Line->hasEnded; });
     lock.unlock();
-    if (hasEnded)
-        m_Thread.join();
-    else
+    if (!hasEnded) {
         m_Thread.detach();
+        return;
+    }
+    m_Thread.join();
+    SDL_QuitSubSystem(SDL_INIT_EVENTS);
 }
 
 bool SoundOutput::IsSilent() {
