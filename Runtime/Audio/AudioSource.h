@@ -61,6 +61,8 @@ public:
     /// It opens along the transform's forward axis. It isn't stored.
     void SetCone(const SoundCone& cone) { m_Cone = cone; }
     void SetBypassEffects(bool bypass) { m_BypassEffects = bypass; }
+    /// While it plays, takes the filters beside it, unless an enabled listener has them.
+    void ApplyFilters();
 
     // For the manager, once a frame.
     void UpdateChannels();
@@ -87,7 +89,6 @@ private:
     ChannelSettings ComputeSettings(const Playback& playback, int channels) const;
     float GetRolloff(float distance) const;
     float GetConeGain(const Ears& ears) const;
-    void ApplyFilters();
 
     PPtr<AudioClip> m_AudioClip;
     bool m_PlayOnAwake = true;
