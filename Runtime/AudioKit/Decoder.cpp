@@ -169,10 +169,11 @@ private:
         mpg123_frameinfo info = {};
         if (mpg123_info(m_File, &info) != MPG123_OK || info.vbr != MPG123_CBR) return true;
         const int rate = info.bitrate;
-        for (int i = 0; i < kFramesToCompare && info.bitrate == rate; ++i)
-            if (mpg123_framebyframe_next(m_File) != MPG123_OK || mpg123_info(m_File, &info) != MPG123_OK) break;
-        mpg123_seek(m_File, 0, SEEK_SET);
-        return info.bitrate == rate;
+        for (int i = 0; i < kFramesToCompare; ++i)
+            if (mpg123_framebyframe_next(m_File) != MPG123_OK || mpg123_info(m_File, &info) != MPG123_OK ||
+                info.bitrate != rate)
+                return false;
+        return mpg123_seek(m_File, 0, SEEK_SET) == 0;
     }
 
     /// As the file's first frame has it, or else by counting all frames. Of a download it may be an estimate, by its
