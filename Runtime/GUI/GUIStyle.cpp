@@ -250,11 +250,14 @@ void GUIStyle::DrawContent(const Rectf& rect, const GUIControlContent& content,
     const ContentPlace place = PlaceContent(rect, content, text);
     if (place.text.width <= 0 && place.image.width <= 0) return;
 
+    Rectf room = place.spare.x < 0 || place.spare.y < 0 ? GetContentClip(rect) : GUIPainter::kEverywhere;
     // In the middle of a control, a text reaches into the padding before it is cut.
-    const bool fitsControl = alignment == ContentAlignment::MiddleCenter && Contains(rect, GetCorner(place.text)) &&
-                             Contains(rect, {place.text.MaxX(), place.text.MaxY()});
-    const bool isCut = !fitsControl && (place.spare.x < 0 || place.spare.y < 0);
-    const ContentClipScope clip(isCut ? GetContentClip(rect) : GUIPainter::kEverywhere);
+    for (const GUIAxis& axis : {kHorizontalAxis, kVerticalAxis})
+        if (alignment == ContentAlignment::MiddleCenter && place.text.*axis.length <= rect.*axis.length) {
+            room.*axis.start = std::min(room.*axis.start, rect.*axis.start);
+            room.*axis.length = std::max(room.*axis.length, rect.*axis.length);
+        }
+    const ContentClipScope clip(room);
     const ColorRGBAf tint = GetGUIPass().look.GetContentTint();
     if (text) painter.DrawText(place.text, *text, state.textColor * tint);
     if (place.image.width > 0) painter.DrawPicture(place.image, *content.image, {}, tint);
