@@ -2,6 +2,7 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Camera/Camera.h"
+#include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Settings/ScreenManager.h"
 
@@ -22,14 +23,31 @@ void RenderManager::RenderOffscreenCameras() {
     RenderTexture::SetActive(nullptr);
 }
 
-/// Beside the cameras nobody else clears the window, and the GUI would leave its old pictures there.
+/// Where no camera draws nobody else clears the window, and the GUI would leave its old pictures there. What a camera
+/// shows is left to it, since it may go on painting over its last picture.
+static void ClearBeside(std::span<Camera* const> cameras, const PixelRectangle& area) {
+    if (area.width <= 0 || area.height <= 0) return;
+    if (cameras.empty()) {
+        GetGfxDevice().SetScissorRect(area);
+        GetGfxDevice().Clear(kClearAllBuffers, {0, 0, 0, 1});
+        return GetGfxDevice().DisableScissor();
+    }
+    const Camera& camera = *cameras.front();
+    const auto others = cameras.subspan(1);
+    if (camera.GetTargetTexture() || !camera.IsValidToRender()) return ClearBeside(others, area);
+
+    const PixelRectangle shown = RectfToRectInt(camera.GetDeviceRect());
+    const int endX = area.x + area.width, endY = area.y + area.height;
+    const int left = std::clamp(shown.x, area.x, endX), right = std::clamp(shown.x + shown.width, area.x, endX);
+    const int bottom = std::clamp(shown.y, area.y, endY), top = std::clamp(shown.y + shown.height, area.y, endY);
+    ClearBeside(others, {area.x, area.y, area.width, bottom - area.y});
+    ClearBeside(others, {area.x, top, area.width, endY - top});
+    ClearBeside(others, {area.x, bottom, left - area.x, top - bottom});
+    ClearBeside(others, {right, bottom, endX - right, top - bottom});
+}
+
 void RenderManager::RenderCameras() {
-    const Rectf window = {0, 0, static_cast<float>(GetScreenManager().GetWindowWidth()),
-                          static_cast<float>(GetScreenManager().GetWindowHeight())};
-    const auto coversWindow = [&](const Camera* camera) {
-        return !camera->GetTargetTexture() && camera->IsValidToRender() && camera->GetDeviceRect() == window;
-    };
-    if (std::ranges::none_of(m_Cameras, coversWindow)) GetGfxDevice().Clear(kClearAllBuffers, {0, 0, 0, 1});
+    ClearBeside(m_Cameras, {0, 0, GetScreenManager().GetWindowWidth(), GetScreenManager().GetWindowHeight()});
     RenderCamerasOfKind(false);
 }
 

@@ -121,6 +121,16 @@ TEST_F(CameraTest, WhereNoneDrawsTheWindowIsBlack) {
     colorsAre(0, 0);
 }
 
+TEST_F(CameraTest, OneThatClearsNothingPaintsOverItsLastPicture) {
+    StartLevel("", CameraText("Right", "m_ClearFlags: 4, orthographic: true, orthographic size: 6, "
+                                       "m_NormalizedViewPortRect: {x: 0.5, y: 0, width: 0.5, height: 1}"));
+    AddThing(MakeSquare(), MakeMaterial("Pass { ZTest Always Color [_Color] }", kRed), kAhead);
+    RunFrames();
+    FindGameObject("Thing")->Deactivate(kDeactivateByCode);
+    RunFrames();
+    EXPECT_THAT(GetPixel(240, 120), Shows(0xFF0000));
+}
+
 TEST_F(CameraTest, TheMainOneIsTheFirstEnabledOneWithTheTag) {
     StartLevel(CameraText("Second", "near clip plane: 0.001, far clip plane: 0.005"),
                "\n  - Untagged: {components: [Camera]}" + std::string(kFlatCamera));
