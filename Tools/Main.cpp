@@ -55,6 +55,8 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
     if (!errors.IsEmpty()) return 1;
     if (!WriteDataFolder(files, dataFolder)) return ReportUnwritable(dataFolder);
+    for (const char* const name : {".imports", ".stamp"}) // earlier versions had theirs in it
+        RemovePath(JoinPath(dataFolder, name));
 
     const std::string stamp = sourceStamp + StampFiles(dataFolder);
     if (MakeDirectoryTree(ownFolder)) WriteBufferToNewFile(stamp.data(), stamp.size(), stampFile);
