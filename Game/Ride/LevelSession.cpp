@@ -30,7 +30,10 @@ bool IsRiderFalling() {
     if (!pelvis) return false;
     const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
     const Vector3 place = body.GetPosition();
-    if (place.y <= FindGroundHeight(place.x).value_or(kInfinity)) return false;
+    // Behind the track's ends the land goes on, and then falls away.
+    const ScriptArray<Vector3>& track = GameState::GroundPoints;
+    const float endHeight = place.x < track[0].x ? track[0].y : track.back().y;
+    if (place.y <= FindGroundHeight(place.x).value_or(endHeight)) return false;
     const bool isHighUp = !Physics::Raycast(place, -Vector3::kUp, kNear, kSolid);
     return isHighUp || Mathf::Abs(body.GetVelocity().y) > kFallSpeed;
 }
