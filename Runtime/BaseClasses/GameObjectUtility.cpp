@@ -222,6 +222,7 @@ static void DestroyComponent(Component& component, bool force) {
     if (Object::LookUpInstanceID(instanceID) != &component) return;
     component.WillDestroy();
     if (Object::LookUpInstanceID(instanceID) != &component) return;
+    component.Deactivate(kDeactivateToDestroy); // a script that heard of its end may have switched the object on again
     gameObject->RemoveComponentAtIndex(gameObject->FindComponentIndex(&component));
     Object::DeleteObject(&component);
 }
