@@ -2,15 +2,18 @@
 
 #include "Runtime/BaseClasses/ImplementClass.h"
 
+#include <algorithm>
+
 namespace Nuvak {
 
 void Behaviour::SetEnabled(bool enabled) {
     m_Enabled = enabled;
-    SetSuspended(false);
+    m_SuspensionCount = 0;
+    RefreshRegistration(IsActive());
 }
 
 void Behaviour::SetSuspended(bool suspended) {
-    m_IsSuspended = suspended;
+    m_SuspensionCount = std::max(m_SuspensionCount + (suspended ? 1 : -1), 0);
     RefreshRegistration(IsActive());
 }
 

@@ -10,9 +10,9 @@ namespace Nuvak {
 class Behaviour : public Component {
     DECLARE_CLASS(Behaviour, Component)
 public:
-    bool GetEnabled() const { return m_Enabled && !m_IsSuspended; }
+    bool GetEnabled() const { return m_Enabled && m_SuspensionCount == 0; }
     void SetEnabled(bool enabled);
-    /// Disables it until this is taken back, or somebody enables it. Its copies know nothing of that.
+    /// Disables it until each of these is taken back, or somebody enables it. Its copies know nothing of that.
     void SetSuspended(bool suspended);
 
     /// Whether it stands in its managers' lists.
@@ -32,8 +32,8 @@ protected:
 
 private:
     bool m_Enabled = true;
-    bool m_IsSuspended = false;
     bool m_IsRegistered = false;
+    int m_SuspensionCount = 0;
 };
 
 /// Calls behaviours once for each of its updates, in the order in which they joined:
