@@ -7,6 +7,8 @@
 
 #include <cstdlib>
 #include <stdexcept>
+#include <string>
+#include <vector>
 
 void UseOffscreenDriver() {
     setenv("SDL_VIDEODRIVER", "offscreen", true);
@@ -23,11 +25,14 @@ OffscreenWindow::OffscreenWindow(int width, int height) {
 }
 
 void KeepDriverMapped() {
-    const auto keep = [](dl_phdr_info* library, size_t, void*) {
-        if (*library->dlpi_name) dlopen(library->dlpi_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+    // The list is locked while it is visited, and a thread that looks for sound loads libraries too.
+    std::vector<std::string> libraries;
+    const auto note = [](dl_phdr_info* library, size_t, void* names) {
+        if (*library->dlpi_name) static_cast<std::vector<std::string>*>(names)->emplace_back(library->dlpi_name);
         return 0;
     };
-    dl_iterate_phdr(keep, nullptr);
+    dl_iterate_phdr(note, &libraries);
+    for (const std::string& library : libraries) dlopen(library.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
 uint32_t ReadPixel(int x, int y) {
