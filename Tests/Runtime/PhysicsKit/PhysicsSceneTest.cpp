@@ -167,7 +167,8 @@ TEST_F(PhysicsSceneTest, WhatALiftTakesAlongMovesInStepWithIt) {
     const ShapeId above = scene.CreateShape(
         lift, {.geometry = BoxGeometry{{20, 1, 20}}, .localPose = {{0, 26.1f, 0}, {}}, .isTrigger = true});
     const ActorId lantern = AddBody(SphereGeometry{5}, {0, -40, 0});
-    JointSettings chain{.twistMotion = JointMotion::Free, .swing1Motion = JointMotion::Free};
+    JointSettings chain;
+    chain.twistMotion = chain.swing1Motion = JointMotion::Free;
     chain.frames[0].anchor = {0, 25, 0};
     chain.frames[1].anchor = {0, -10, 0};
     scene.CreateJoint(lantern, lift, chain);
