@@ -158,6 +158,8 @@ void RideOverlay::DrawReplayBanner() const {
     GUI::Label(Rect(left, 6, kWidth, 36), RideReplay::Get()->ReachesFlag() ? "Replay" : "Replay of the beginning",
                Style("heading"));
     GUI::Label(Rect(left, 40, kWidth, 28), "Press any key to go back", Style("centered"));
+    const Rect everywhere(0, 0, Screen::GetWidth(), Screen::GetHeight());
+    if (GUI::Button(everywhere, {}, GUIStyle::GetNone())) RideReplay::Get()->Leave();
 }
 
 /// Above the finish panel, where nothing moves under the pointer when an answer comes.
