@@ -120,8 +120,8 @@ void EditedLevel::NoteSaved(const LevelStore& level) {
 }
 
 void EditedLevel::CheckOwnFile() {
-    LevelStore file(m_OwnFileName);
     if (m_OwnFileName.empty()) return;
+    LevelStore file(m_OwnFileName);
     if (file.Exists(LevelStore::kOwn)) file.Read(LevelStore::kOwn);
     if (file.HasTrackOf(m_InFile)) return;
     m_InFile = LevelStore();
