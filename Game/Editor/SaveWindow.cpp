@@ -80,9 +80,9 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
         GUI::FocusNamedControl(kNameCaption);
 
     const std::string name = GetFileName();
-    if (name != m_CheckedName) CheckName(name);
+    if (name != m_CheckedName) CheckName(name, ownFileName);
     const bool mayBeSaved = IsLevelFileName(name) && !m_IsNameOfGame;
-    const Loss loss = mayBeSaved && name != ownFileName ? m_Loss : kNoLoss;
+    const Loss loss = mayBeSaved ? m_Loss : kNoLoss;
     std::string_view warning = Failure.empty() ? kLossWarnings[loss] : Failure;
     if (!mayBeSaved) warning = name.empty() ? "The level needs a name." : "The game has a level of this name.";
     {
@@ -92,18 +92,18 @@ bool SaveWindow::Draw(const std::string& ownFileName) {
     const GUI::EnabledScope enabled(mayBeSaved);
     const bool isPressed = GUI::Button(m_Window.GetButtonPlace(), kSaveCaptions[loss], Style("accent")) ||
                            (isEntered && GUI::GetEnabled() && loss == kNoLoss);
-    if (isPressed && loss == kNoLoss) CheckName(name); // its file may have come meanwhile
-    return isPressed && (loss != kNoLoss || name == ownFileName || m_Loss == kNoLoss);
+    if (isPressed && loss == kNoLoss) CheckName(name, ownFileName); // its file may have come meanwhile
+    return isPressed && m_Loss == loss;
 }
 
-/// Not in every frame, since it may take a look at every file in the folders.
-void SaveWindow::CheckName(const std::string& name) {
+/// Not in every frame, since it may take a look at every file in the folders. The level may replace its own file.
+void SaveWindow::CheckName(const std::string& name, const std::string& ownFileName) {
     m_CheckedName = name;
     m_IsNameOfGame = IsNameOfGame(name);
     const bool hasTime = GameState::BestTimes.Find(ToShownLevelName(name)).has_value(); // they go by name
-    m_Loss = LevelStore(name).Exists(LevelStore::kOwn)                 ? kLevelLoss
-             : hasTime && LevelStore(name).Exists(LevelStore::kOnline) ? kOnlineTimeLoss
-                                                                       : kNoLoss;
+    m_Loss = name != ownFileName && LevelStore(name).Exists(LevelStore::kOwn) ? kLevelLoss
+             : hasTime && LevelStore(name).Exists(LevelStore::kOnline)        ? kOnlineTimeLoss
+                                                                              : kNoLoss;
 }
 
 /// Whether the text has changed. One that is longer than what can be typed stays whole.

@@ -25,7 +25,7 @@ private:
 
     /// Whether the level is to be saved.
     bool Draw(const std::string& ownFileName);
-    void CheckName(const std::string& name);
+    void CheckName(const std::string& name, const std::string& ownFileName);
     bool NameField(float top, std::string_view caption, std::string& text);
     std::string GetFileName() const;
 

@@ -1,6 +1,6 @@
 // A press that comes too soon was meant for what stood there before: the second half of a double click, or a click on
 // something that a panel has just covered. So a button that has come near a resting pointer, or changed under it, takes
-// none for a moment. Whoever moves on to it has seen it, and isn't kept waiting.
+// none for a moment. Whoever moves on to it has seen it, and waits no longer than a glance takes.
 #pragma once
 
 #include "Runtime/Math/Scalar.h"
@@ -39,18 +39,20 @@ public:
             m_Time = watch.seconds;
             m_ReadyTime = m_Time + watch.newButtonDelay;
         } else if (HasMovedOn(pointer))
-            m_ReadyTime = 0;
+            m_ReadyTime = m_Time + kGlance;
     }
 
     /// A hand that goes on clicking, and be it slowly, has to rest first; but not for ever.
     bool TakesPress(const GUIWatch& watch, int face, Vector2f pointer) {
         if (m_SeenTime != watch.seconds || m_Face != face) return false; // it hasn't been seen like this
-        if (watch.seconds >= m_ReadyTime || HasMovedOn(pointer)) return true;
+        if (watch.seconds >= (HasMovedOn(pointer) ? m_Time + kGlance : m_ReadyTime)) return true;
         m_ReadyTime = std::min(watch.seconds + watch.newButtonDelay, m_Time + 2 * watch.newButtonDelay);
         return false;
     }
 
 private:
+    static constexpr double kGlance = 0.25; ///< who clicks sooner has aimed at something else
+
     bool HasMovedOn(Vector2f pointer) const {
         constexpr float kReach = 100; // of an unsteady hand
         return (pointer - m_Pointer).Length() > kReach;
