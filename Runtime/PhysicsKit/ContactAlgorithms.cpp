@@ -22,8 +22,8 @@ namespace {
 /// still.
 constexpr float kRestingMargin = 0.01f;
 
-/// A contact is a plane. Before they meet, two free bodies or round shapes may still pass each other, and count on it
-/// only for this part of their size.
+/// A contact is a plane. Before they meet, two free bodies may still pass each other, and count on it only for this
+/// part of their size. Of two round shapes it's known whether they do.
 constexpr float kPassingReach = 0.1f;
 
 /// Boxes or hulls.
@@ -46,6 +46,19 @@ const CollisionMeshData* SurfaceOf(const btCollisionShape& shape) {
 
 bool IsFixed(const btCollisionObjectWrapper& shape) { return shape.getCollisionObject()->isStaticOrKinematicObject(); }
 
+btVector3 VelocityAt(const btCollisionObjectWrapper& shape, const btVector3& place) {
+    const btRigidBody* body = btRigidBody::upcast(shape.getCollisionObject());
+    return body ? body->getVelocityInLocalPoint(place - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
+}
+
+/// The part of a motion after which two balls meet that are apart before it, or more than 1.
+btScalar FindMeeting(const btVector3& apart, const btVector3& motion, btScalar radii) {
+    const btScalar square = motion.length2(), approach = -apart.dot(motion), gap = apart.length2() - radii * radii;
+    const btScalar root = approach * approach - square * gap;
+    if (!(gap > 0 && approach > 0 && root >= 0)) return 2;
+    return gap / (approach + std::sqrt(root));
+}
+
 /// How near to each other two shapes can come in a step.
 struct Approach {
     btVector3 motion; ///< of the first one, as the second sees it
@@ -54,13 +67,9 @@ struct Approach {
 
 Approach FindApproach(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar seconds) {
     const btVector3 middle = first.getWorldTransform().getOrigin();
-    const auto velocityOf = [&](const btCollisionObjectWrapper& shape) {
-        const btRigidBody* body = btRigidBody::upcast(shape.getCollisionObject());
-        return body ? body->getVelocityInLocalPoint(middle - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
-    };
-    const btVector3 motion = (velocityOf(first) - velocityOf(second)) * seconds;
+    const btVector3 motion = (VelocityAt(first, middle) - VelocityAt(second, middle)) * seconds;
     const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), way = motion.length();
-    const bool mayPass = IsRound(second) || !(IsFixed(first) || IsFixed(second));
+    const bool mayPass = !IsRound(second) && !(IsFixed(first) || IsFixed(second));
     return {mayPass && way > kPassingReach * size ? motion * (kPassingReach * size / way) : motion,
             kRestingMargin * size};
 }
@@ -97,7 +106,7 @@ public:
         if (AreSolids(convex, surface))
             TouchSolid(convex, surface, approach, *result);
         else if (IsRound(surface))
-            TouchRound(convex, surface, approach, *result);
+            TouchRound(convex, surface, approach.margin, info.m_timeStep, *result);
         else
             TouchSurface(convex, surface, approach, old, *result);
 
@@ -130,19 +139,29 @@ private:
             result.addContactPoint(contact.normal, contact.point, contact.distance);
     }
 
-    static void TouchRound(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second,
-                           const Approach& approach, btManifoldResult& result) {
+    void TouchRound(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar margin,
+                    btScalar seconds, btManifoldResult& result) const {
         // Around the first one, since sums far from the world's middle are rough.
         const btVector3 origin = first.getWorldTransform().getOrigin();
         const Round a(ConvexOf(first), btTransform(first.getWorldTransform().getBasis()));
         const Round b(ConvexOf(second), btTransform(second.getWorldTransform().getBasis(),
                                                     second.getWorldTransform().getOrigin() - origin));
         const auto touch = [&](const btVector3& middle) {
-            const btVector3 other = ClosestOnLine(b.ends[0], b.ends[1], middle), apart = middle - other;
-            const btScalar length = apart.length(), distance = length - a.radius - b.radius;
-            const btVector3 normal = length > 0 ? apart / length : btVector3(0, 1, 0);
-            if (distance < approach.margin + std::max<btScalar>(0, -approach.motion.dot(normal)))
-                result.addContactPoint(normal, origin + other + normal * b.radius, distance);
+            const btVector3 other = ClosestOnLine(b.ends[0], b.ends[1], middle);
+            const btVector3 motion =
+                (VelocityAt(first, origin + middle) - VelocityAt(second, origin + other)) * seconds;
+            btVector3 apart = middle - other;
+            btScalar distance = apart.length() - a.radius - b.radius;
+            // They push each other the way that they stand when they meet.
+            const btScalar time = FindMeeting(apart, motion, a.radius + b.radius);
+            if (time > 1 && distance >= margin) return;
+            if (time <= 1) apart += motion * time;
+            const btVector3 normal = apart.isZero() ? btVector3(0, 1, 0) : apart.normalized();
+            if (time <= 1) distance = -motion.dot(normal) * time;
+            const int count = m_Manifold->getNumContacts();
+            result.addContactPoint(normal, origin + other + normal * b.radius, distance);
+            if (m_Manifold->getNumContacts() > count)
+                m_Manifold->getContactPoint(count).m_positionWorldOnA = origin + middle - normal * a.radius;
         };
         if (AreAlong(a.ends[1] - a.ends[0], b.ends[1] - b.ends[0])) {
             const btVector3 start = ClosestOnLine(a.ends[0], a.ends[1], b.ends[0]),

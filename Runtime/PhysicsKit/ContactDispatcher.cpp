@@ -70,10 +70,6 @@ public:
         if (!(m_CollidingLayers[firstShape.settings.layer] >> secondShape.settings.layer & 1)) return;
 
         const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
-        const float bounciness = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
-        // What is slowed down before it arrives has no speed left to bounce with.
-        if (bounciness > 0 && distance > 0) return;
-
         const btVector3 pointOnFirst = pointOnSecond + normal * distance;
         btManifoldPoint point(first.getWorldTransform().invXform(pointOnFirst),
                               second.getWorldTransform().invXform(pointOnSecond), normal, distance);
@@ -92,7 +88,7 @@ public:
             frictionB = FrictionFor(b, second.getWorldTransform().getBasis(), slide);
         }
         point.m_combinedFriction = Combine(a.frictionCombine, b.frictionCombine, frictionA, frictionB);
-        point.m_combinedRestitution = bounciness;
+        point.m_combinedRestitution = Combine(a.bounceCombine, b.bounceCombine, a.bounciness, b.bounciness);
 
         manifold.addManifoldPoint(point);
     }

@@ -13,8 +13,9 @@ namespace Nuvak {
 
 namespace {
 
-/// Bodies thinner than this turn as if they were as thick, or the least push would make them spin without end.
-constexpr float kLeastGyrationRadius = 0.1f;
+/// A body that turns about one axis so much more easily than about the others is taken as a little thicker, or the
+/// least push would make a needle spin without end. It's a share of its greatest moment.
+constexpr float kLeastMoment = 0.001f;
 
 /// For a density of 1.
 struct Solid {
@@ -106,7 +107,7 @@ Solid SolidOf(const ShapeRecord& shape) {
 } // namespace
 
 MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes) {
-    if (shapes.empty()) return {{}, Vector3f::kOne};
+    if (shapes.empty()) return {{}, Vector3f::kOne * mass};
 
     std::vector<Solid> solids;
     float volume = 0;
@@ -139,9 +140,8 @@ MassDistribution DistributeMass(float mass, std::span<ShapeRecord* const> shapes
         axes.getRotation(rotation);
         result.frame = {FromBullet(center), FromBullet(rotation)};
     }
-    const float least = mass * kLeastGyrationRadius * kLeastGyrationRadius;
     btVector3 moments(inertia[0][0], inertia[1][1], inertia[2][2]);
-    moments.setMax(btVector3(least, least, least));
+    moments.setMax(btVector3(1, 1, 1) * (kLeastMoment * moments[moments.maxAxis()]));
     result.inertia = FromBullet(moments);
     return result;
 }

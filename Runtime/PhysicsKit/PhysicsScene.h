@@ -22,12 +22,12 @@
 
 namespace Nuvak {
 
-/// Read anew by each step. The defaults are for about 30 units to a metre.
+/// Read anew by each step. The defaults are for a game in metres.
 struct PhysicsSettings {
     Vector3f gravity{0, -9.81f, 0};
-    int solverIterations = 10;  ///< with fewer, piles of ten crates fall over
-    float bounceThreshold = 2;  ///< slower impacts don't bounce
-    float sleepVelocity = 0.5f; ///< a body rests when it and all that it touches stay slower for a while
+    int solverIterations = 10;    ///< with fewer, piles of ten crates fall over
+    float bounceThreshold = 0.1f; ///< slower impacts don't bounce
+    float sleepVelocity = 0.2f;   ///< a body rests when it and all that it touches stay slower for a while
     float sleepAngularVelocity = 0.05f;
     float touchDistance = 0.01f; ///< shapes that come this close touch
     float maxPushSpeed = 30;     ///< how fast overlapping bodies are pushed apart
@@ -89,8 +89,8 @@ public:
     void SetKinematicTarget(ActorId actor, const PhysicsPose& pose);
 
     void SetMass(ActorId actor, float mass);
-    /// Takes centre and inertia from the solid shapes, with the mass as it is. A body without one turns like a ball
-    /// with an inertia of 1 about its origin. Shapes that come, change or go don't do this by themselves.
+    /// Takes centre and inertia from the solid shapes, with the mass as it is. A body without one turns about its
+    /// origin as if all of its mass were at a distance of 1. Shapes that come, change or go don't do this by themselves.
     void UpdateMassFromShapes(ActorId actor);
     void SetCenterOfMass(ActorId actor, const Vector3f& localCenter);
     Vector3f GetCenterOfMass(ActorId actor) const;

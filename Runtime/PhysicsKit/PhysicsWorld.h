@@ -54,6 +54,11 @@ private:
         const btRigidBody* bodies[2]; ///< null when they have left the world since the last step
         uint32_t report = 0;          ///< its place among the reports, if it has one in this step
     };
+    struct Bounce {
+        btRigidBody* body;
+        btVector3 velocityBefore, normal;
+        float time; ///< the part of the step before it
+    };
     using ContactTable = TouchTable<ActorId, ContactTouch>;
     struct TriggerTouch {
         bool isAwake = true;
@@ -68,6 +73,8 @@ private:
     void RollWheels(const PhysicsSettings& settings, float seconds);
     void MoveTriggers();
     void FindTouches(const PhysicsSettings& settings, float seconds);
+    void PrepareBounce(const btPersistentManifold& manifold, btManifoldPoint& point, float bounceThreshold,
+                       float seconds);
     void SeeContact(const btPersistentManifold& manifold, float touchDistance, float seconds);
     void SeeTrigger(const btPersistentManifold& manifold);
     ContactReport& GetReport(ContactTable::Touch& touch);
@@ -75,6 +82,7 @@ private:
     void ReportTriggers();
     void LimitSpins();
     float FindFreeWay(const ActorRecord& actor, const btVector3& direction, float way);
+    void GoOnUntilBounces();
     void SlowFastBodies(float seconds);
 
     // Made anew before a step when something has come or gone.
@@ -84,7 +92,9 @@ private:
     std::unordered_set<const btRigidBody*> m_GoneBodies; ///< since the last step
     ContactTable m_Contacts;
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
-    std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back
+    std::vector<Bounce> m_Bounces; ///< of this step
+    /// Of bodies that move in another way during this step.
+    std::vector<std::pair<btRigidBody*, btVector3>> m_VelocitiesAfter;
 };
 
 } // namespace Nuvak
