@@ -36,6 +36,7 @@ void BenchmarkParticles();
 void BenchmarkAnimation();
 void BenchmarkGUI();
 void BenchmarkNetwork();
+void BenchmarkCrowds();
 void BenchmarkFrames();
 void BenchmarkLevelChanges();
 void BenchmarkExplosions();
@@ -58,6 +59,7 @@ static constexpr Benchmark kBenchmarks[] = {
     {"Animation", BenchmarkAnimation},
     {"GUI", BenchmarkGUI},
     {"Network", BenchmarkNetwork},
+    {"Crowds", BenchmarkCrowds},
     {"Frames", BenchmarkFrames},
     {"Level changes", BenchmarkLevelChanges},
     {"Explosions", BenchmarkExplosions},

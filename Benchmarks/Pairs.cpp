@@ -32,9 +32,14 @@ void ComparePairs(std::string_view name, double bar, int pairs, const std::funct
         bareTimes.push_back(bareTime);
         ratios.push_back(engineTime / bareTime);
     }
-    const double ratio = Median(ratios);
-    std::printf("%-56.*s %9.3f ms  bare %9.3f ms  ratio %5.2f  bar %4.2f  %s\n", static_cast<int>(name.size()),
-                name.data(), Median(engineTimes), Median(bareTimes), ratio, bar, ratio <= bar ? "ok" : "SLOW");
+    ReportRatio(name, Median(engineTimes), "bare", Median(bareTimes), Median(ratios), bar);
+}
+
+void ReportRatio(std::string_view name, double milliseconds, std::string_view otherName, double otherMilliseconds,
+                 double ratio, double bar) {
+    std::printf("%-56.*s %9.3f ms  %.*s %9.3f ms  ratio %5.2f  bar %4.2f  %s\n", static_cast<int>(name.size()),
+                name.data(), milliseconds, static_cast<int>(otherName.size()), otherName.data(), otherMilliseconds,
+                ratio, bar, ratio <= bar ? "ok" : "SLOW");
 }
 
 void ReportFigure(std::string_view name, double value, std::string_view unit) {

@@ -11,6 +11,10 @@
 void ComparePairs(std::string_view name, double bar, int pairs, const std::function<void()>& engine,
                   const std::function<void()>& bare, const std::function<void()>& prepare = {});
 
+/// The line that this prints.
+void ReportRatio(std::string_view name, double milliseconds, std::string_view otherName, double otherMilliseconds,
+                 double ratio, double bar);
+
 double Median(std::vector<double> values);
 /// Of one run.
 double MillisecondsOf(const std::function<void()>& work, const std::function<void()>& prepare = {});

@@ -8,8 +8,10 @@
 // A game rests while its player looks at another window, and answers nobody. So one with a session needs this in
 // Content/Project.yaml: PlayerSettings: {runInBackground: true}
 //
-// To load another level together, the server names it in a remote call that is kept for those who join later:
+// To load another level together, the server names it in a remote call that is kept for those who join later. What was
+// kept before goes, or they would be led through all earlier levels; what outlasts a level has a view of another group:
 //
+//     Network::RemoveRPCsInGroup(0);
 //     GetComponent<NetworkView>()->RPC("ChangeLevel", RPCMode::AllBuffered, "Canyon", ++m_LevelCount);
 //
 //     void Session::ChangeLevel(const std::string& level, int prefix) {
@@ -19,7 +21,7 @@
 //     }
 //     void Session::OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
 //
-// NetworkView.h tells how objects stay alike, RemoteMethod.h how to call the others.
+// NetworkView.h tells how objects stay alike and move smoothly, RemoteMethod.h how to call the others.
 #pragma once
 
 #include "Runtime/Network/MasterServerInterface.h"

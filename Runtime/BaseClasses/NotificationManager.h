@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <map>
+#include <unordered_map>
+#include <vector>
 
 namespace Nuvak {
 
@@ -26,7 +28,8 @@ private:
         const void* observer;
         std::function<void()> callback;
     };
-    std::multimap<int, Registration> m_Registrations; // by the component's instance ID
+    std::multimap<int, Registration> m_Registrations;                // by the component's instance ID
+    std::unordered_map<const void*, std::vector<int>> m_ObservedIDs; // by the observer; also of some that are gone
 };
 
 } // namespace Nuvak

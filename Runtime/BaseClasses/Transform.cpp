@@ -290,8 +290,11 @@ bool Transform::SetParent(Transform* father, bool keepWorldPose) {
 void Transform::RemoveFromParent() {
     Transform* father = GetParent();
     if (!father) return;
-    const auto entry = std::ranges::find(father->m_Children, this, &LazyObjectPtr<Transform>::Get);
-    if (entry != father->m_Children.end()) father->m_Children.erase(entry);
+    // From both ends: crowds mostly go in the order in which they came, or last one first.
+    auto& siblings = father->m_Children;
+    for (size_t i = 0; i < siblings.size(); ++i)
+        for (const size_t place : {i, siblings.size() - 1 - i})
+            if (siblings[place] == this) return void(siblings.erase(siblings.begin() + place));
 }
 
 void Transform::LeaveHierarchy() {

@@ -6,6 +6,8 @@
 #include "Runtime/GfxDevice/GfxDevice.h"
 #include "Runtime/Settings/ScreenManager.h"
 
+#include <utility>
+
 namespace Nuvak {
 
 void RenderManager::AddCamera(Camera& camera) {
@@ -61,7 +63,7 @@ void RenderManager::RenderCamerasOfKind(bool offscreen) {
 }
 
 void RenderManager::RemoveRenderable(Renderable& renderable) {
-    std::erase_if(m_Renderables, [&](const auto& entry) { return entry.second == &renderable; });
+    for (const auto place : std::exchange(renderable.m_Places, {})) m_Renderables.erase(place);
 }
 
 template <class TransferFunction> void RenderManager::Transfer(TransferFunction& transfer) {

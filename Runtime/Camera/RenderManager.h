@@ -17,6 +17,10 @@ public:
 
 protected:
     ~Renderable() = default;
+
+private:
+    friend class RenderManager;
+    std::vector<std::multimap<int, Renderable*>::iterator> m_Places; // in the manager's queues
 };
 
 /// Has all enabled cameras render once a frame: those with a target texture first, and within both kinds by rising
@@ -34,7 +38,9 @@ public:
     void RenderCameras();
 
     /// It draws before the objects of its render queue.
-    void AddRenderable(int queue, Renderable& renderable) { m_Renderables.emplace(queue, &renderable); }
+    void AddRenderable(int queue, Renderable& renderable) {
+        renderable.m_Places.push_back(m_Renderables.emplace(queue, &renderable));
+    }
     /// From all its queues.
     void RemoveRenderable(Renderable& renderable);
     const std::multimap<int, Renderable*>& GetRenderables() const { return m_Renderables; }

@@ -4,6 +4,9 @@
 #include "Runtime/Dynamics/Joint.h"
 #include "Runtime/PhysicsKit/PhysicsScene.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace Nuvak {
 
 namespace {
@@ -19,8 +22,8 @@ private:
     const bool m_WasDisallowed = IsImmediateDestroyDisallowed();
 };
 
-template <class Record> std::optional<Record>& PlaceOf(std::vector<std::optional<Record>>& records, uint32_t number) {
-    if (number >= records.size()) records.resize(number + 1);
+template <class Record> std::optional<Record>& PlaceOf(std::deque<std::optional<Record>>& records, uint32_t number) {
+    while (number >= records.size()) records.emplace_back();
     return records[number];
 }
 
@@ -44,7 +47,7 @@ void PhysicsMessages::Deliver() {
             }
         }
         for (const ContactReport& report : m_Scene.GetContactReports()) {
-            std::optional<ContactRecord>& record = m_Contacts[report.number];
+            std::optional<CollisionRecord>& record = m_Contacts[report.number];
             switch (report.state) {
             case TouchState::Begin: Send("OnCollisionEnter", *record); break;
             case TouchState::Stay: Send("OnCollisionStay", *record); break;
@@ -59,27 +62,39 @@ void PhysicsMessages::Deliver() {
 void PhysicsMessages::RecordTouches() {
     for (const TriggerReport& report : m_Scene.GetTriggerReports()) {
         if (report.state != TouchState::Begin) continue;
-        Collider* other = Collider::Of(report.other);
-        PlaceOf(m_Triggers, report.number) = {Collider::Of(report.trigger), other, &other->GetReceiver()};
+        TriggerRecord& record = PlaceOf(m_Triggers, report.number).emplace();
+        record.trigger = Collider::Of(report.trigger);
+        record.other = Collider::Of(report.other);
+        record.otherReceiver = &record.other->GetReceiver();
+        Join(m_TriggerParts, *record.trigger, record.parts[0], report.number);
+        Join(m_TriggerParts, *record.other, record.parts[1], report.number);
     }
     for (const ContactReport& report : m_Scene.GetContactReports()) {
         if (report.state == TouchState::End) continue;
-        std::optional<ContactRecord>& record = PlaceOf(m_Contacts, report.number);
+        std::optional<CollisionRecord>& record = PlaceOf(m_Contacts, report.number);
         if (report.state == TouchState::Begin) record.emplace();
         record->relativeVelocity = report.relativeVelocity;
         record->points = m_Scene.GetContactPoints().subspan(report.firstPoint, report.pointCount);
         for (int i = 0; i < 2; ++i) {
             ContactSide& side = record->sides[i];
-            side.collider = static_cast<Collider*>(m_Scene.GetUserData(record->points[0].shapes[i]));
+            auto* collider = static_cast<Collider*>(m_Scene.GetUserData(record->points[0].shapes[i]));
+            if (std::exchange(side.collider, collider) != collider)
+                Join(m_ContactParts, *collider, record->colliderParts[i], report.number);
             if (report.state != TouchState::Begin) continue;
-            side.body = side.collider->GetRigidbody();
-            side.gameObject = &side.collider->GetReceiver();
+            side.body = collider->GetRigidbody();
+            side.gameObject = &collider->GetReceiver();
+            if (side.body) Join(m_ContactParts, *side.body, record->bodyParts[i], report.number);
         }
     }
     m_BrokenJoints.clear();
     for (const JointBreakReport& report : m_Scene.GetJointBreakReports())
         m_BrokenJoints.emplace_back(static_cast<Joint*>(m_Scene.GetUserData(report.joint))->GetInstanceID(),
                                     report.impulse);
+}
+
+void PhysicsMessages::Join(PartsOfComponents& parts, const Component& component, Part& part, uint32_t touch) {
+    part.touch = touch;
+    parts[&component].push_back(part.node);
 }
 
 void PhysicsMessages::DeliverJointBreaks() {
@@ -96,10 +111,10 @@ void PhysicsMessages::DeliverJointBreaks() {
 
 void PhysicsMessages::EndTouchesOf(const Component& component) {
     const NoImmediateDestroy guard;
-    for (std::optional<TriggerRecord>& record : m_Triggers)
-        if (record && (record->trigger == &component || record->other == &component)) End(record);
-    for (std::optional<ContactRecord>& record : m_Contacts)
-        for (int i = 0; i < 2 && record; ++i) {
+    for (const uint32_t touch : TakeTouches(m_TriggerParts, component)) End(m_Triggers[touch]);
+    for (const uint32_t touch : TakeTouches(m_ContactParts, component))
+        for (int i = 0; i < 2 && m_Contacts[touch]; ++i) {
+            std::optional<CollisionRecord>& record = m_Contacts[touch];
             ContactSide& side = record->sides[i];
             if (side.body ? side.body == &component : side.collider == &component)
                 End(record);
@@ -108,10 +123,20 @@ void PhysicsMessages::EndTouchesOf(const Component& component) {
         }
 }
 
+/// Those that the component takes part in, in the order of their numbers.
+std::vector<uint32_t> PhysicsMessages::TakeTouches(PartsOfComponents& parts, const Component& component) {
+    std::vector<uint32_t> touches;
+    auto own = parts.extract(&component);
+    if (own.empty()) return touches;
+    for (const Part& part : own.mapped()) touches.push_back(part.touch);
+    std::ranges::sort(touches);
+    return touches;
+}
+
 void PhysicsMessages::EndAllTouches() {
     const NoImmediateDestroy guard;
     for (std::optional<TriggerRecord>& record : m_Triggers) End(record);
-    for (std::optional<ContactRecord>& record : m_Contacts) End(record);
+    for (std::optional<CollisionRecord>& record : m_Contacts) End(record);
 }
 
 void PhysicsMessages::Send(MessageIdentifier message, const TriggerRecord& record) {
@@ -119,7 +144,7 @@ void PhysicsMessages::Send(MessageIdentifier message, const TriggerRecord& recor
     SendTo(record.otherReceiver, message, *record.trigger);
 }
 
-void PhysicsMessages::Send(MessageIdentifier message, const ContactRecord& record) {
+void PhysicsMessages::Send(MessageIdentifier message, const CollisionRecord& record) {
     for (int side = 0; side < 2; ++side) {
         Collision collision(record, side);
         SendTo(record.sides[side].gameObject, message, collision);
@@ -132,7 +157,7 @@ void PhysicsMessages::End(std::optional<TriggerRecord>& record) {
     record.reset();
 }
 
-void PhysicsMessages::End(std::optional<ContactRecord>& record) {
+void PhysicsMessages::End(std::optional<CollisionRecord>& record) {
     if (!record) return;
     record->points = {};
     Send("OnCollisionExit", *record);

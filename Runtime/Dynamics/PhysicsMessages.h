@@ -9,7 +9,9 @@
 
 #include "Runtime/Dynamics/Collision.h"
 
+#include <deque>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 namespace Nuvak {
@@ -28,23 +30,37 @@ public:
     void EndAllTouches();
 
 private:
+    /// What a component has in a touch.
+    struct Part {
+        uint32_t touch;
+        ListNode<Part> node{*this};
+    };
+    using PartsOfComponents = std::unordered_map<const Component*, List<Part>>;
+
     struct TriggerRecord {
         Collider* trigger;
         Collider* other;
         PPtr<GameObject> otherReceiver; // a body may go and leave its collider behind
+        Part parts[2];
+    };
+    struct CollisionRecord : ContactRecord {
+        Part colliderParts[2], bodyParts[2];
     };
 
     void RecordTouches();
+    static void Join(PartsOfComponents& parts, const Component& component, Part& part, uint32_t touch);
+    static std::vector<uint32_t> TakeTouches(PartsOfComponents& parts, const Component& component);
     void DeliverJointBreaks();
     static void Send(MessageIdentifier message, const TriggerRecord& record);
-    static void Send(MessageIdentifier message, const ContactRecord& record);
+    static void Send(MessageIdentifier message, const CollisionRecord& record);
     static void End(std::optional<TriggerRecord>& record);
-    static void End(std::optional<ContactRecord>& record);
+    static void End(std::optional<CollisionRecord>& record);
 
     const PhysicsScene& m_Scene;
+    PartsOfComponents m_TriggerParts, m_ContactParts;
     // By the numbers of the touches. Empty for those that are over.
-    std::vector<std::optional<TriggerRecord>> m_Triggers;
-    std::vector<std::optional<ContactRecord>> m_Contacts;
+    std::deque<std::optional<TriggerRecord>> m_Triggers;
+    std::deque<std::optional<CollisionRecord>> m_Contacts;
     std::vector<std::pair<int, float>> m_BrokenJoints; // instance IDs and impulses
 };
 

@@ -343,6 +343,10 @@ void NetworkManager::HandleStateMessage(const Route& sender, NetworkMessage mess
         return NetworkError(
             "State update was received from someone else than the server. Packet was ignored. Sender was %s", sender);
     const NetworkViewID id = NetworkViewID::Read(message.body);
+    // States overtake what makes their object, and are on their way when it or its level goes. That is no mistake.
+    const bool isOfThisLevel = id.IsSceneID() && id.levelPrefix == GetLevelPrefix();
+    if (!isOfThisLevel && !m_Views.Find(id))
+        return NetworkInfo("Ignored a state update for view ID %s, which is gone or yet to come", id);
     NetworkView* view = FindView(id);
     if (!view) return NetworkError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
     if (!player->IsReceivingEnabled(view->GetGroup()))

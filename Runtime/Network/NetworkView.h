@@ -4,6 +4,29 @@
 //     - NetworkView: {m_Observed: ".:Rigidbody", m_ViewID: {m_ID: 1, m_Type: Scene}}
 //
 // A view in a prefab has no ID; Network::Instantiate gives its copies theirs.
+//
+// An observed transform jumps from state to state. For something that moves smoothly, observe a script that shows where
+// it was a quarter of a second ago, and have it sent every time (m_StateSynchronization: Unreliable). That is time for
+// two sends and two lines of 50 ms; slower lines need more. The server passes on what it got, not what it shows, and
+// says how old that is:
+//
+//     void Runner::OnSerializeNetworkView(BitStream& stream, const NetworkMessageInfo& info) {
+//         if (GetComponent<NetworkView>()->IsMine()) Newest = {Network::GetTime(), GetTransform().GetPosition()};
+//         auto age = static_cast<float>(Network::GetTime() - Newest.Time);
+//         stream.Serialize(Newest.Place);
+//         stream.Serialize(age);
+//         if (stream.IsWriting()) return;
+//         Newest.Time = info.timestamp - age;
+//         if (States.empty() || Newest.Time > States.back().Time + 0.01) States.push_back(Newest);
+//     }
+//     void Runner::Update() {
+//         if (GetComponent<NetworkView>()->IsMine()) return Run();
+//         const double time = Network::GetTime() - 0.25;
+//         while (States.size() > 2 && States[1].Time < time) States.pop_front();
+//         if (States.size() < 2) return;
+//         const auto part = static_cast<float>((time - States[0].Time) / (States[1].Time - States[0].Time));
+//         GetTransform().SetPosition(Lerp(States[0].Place, States[1].Place, std::clamp(part, 0.0f, 1.0f)));
+//     }
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"

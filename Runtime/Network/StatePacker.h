@@ -16,8 +16,8 @@ using PackedState = std::vector<uint8_t>;
 
 /// Where a message comes from.
 struct NetworkMessageInfo {
-    double timestamp = -1; ///< when it was sent, in seconds of this peer's network time
-    NetworkPlayer sender = kNoPlayer;
+    double timestamp = -1;            ///< when it was sent, in seconds of this peer's network time
+    NetworkPlayer sender = kNoPlayer; ///< for a client always the server, also when another client has begun it
     NetworkViewID viewID = {};
 };
 

@@ -9,6 +9,7 @@
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <enet/enet.h>
+#include <enet/time.h>
 
 #include <algorithm>
 #include <map>
@@ -30,8 +31,11 @@ constexpr size_t kMostUnsentBytesOfConnection = 64 << 20;
 /// A flood doesn't hold up the frame for ever.
 constexpr int kMostEventsInUpdate = 1 << 16;
 
-/// ENet doubles this wait with every attempt to connect.
 constexpr uint32_t kFirstRetryMilliseconds = 100;
+/// Two round trips are the longest wait for a confirmation, within these bounds: after a pause of the line ENet takes
+/// its round trips for much longer than they are.
+constexpr uint32_t kShortWaitMilliseconds = 250, kLongWaitMilliseconds = 1000;
+constexpr uint32_t kNever = UINT32_MAX;
 constexpr uint32_t kPingMilliseconds = 500;
 constexpr uint32_t kClockMilliseconds = 1000;
 /// What a handshake may take while others wait for its place.
@@ -40,6 +44,8 @@ constexpr uint32_t kHandshakeMilliseconds = 1000;
 /// As the start of one of ENet's own datagrams this would be a compressed one from nobody.
 constexpr uint64_t kDatagramMark = 0xFFFF'4E75'7661'6B01;
 constexpr size_t kDatagramSize = 17;
+/// Where ENet's callers send to, who don't know their place at the other side yet.
+constexpr uint32_t kCallersPlace = 0xFFF;
 
 /// ENet's hook for raw datagrams has no room for a pointer of ours.
 thread_local NetworkPeer* s_UpdatingPeer = nullptr;
@@ -109,13 +115,23 @@ struct NetworkPeer::Connection {
 #endif
         return bytes;
     }
+    /// ENet looks at its own limit only when it happens to try again, before it reads what has come, and says nothing.
+    /// So it gets one only for connections that are over.
+    void SetKitTimeout(uint32_t milliseconds) const { enet_peer_timeout(peer, 0, milliseconds, milliseconds); }
+    /// ENet doubles the wait with each try, and so would make a gap in the line last twice as long.
+    void LimitWaits() const {
+        const uint32_t longest = std::clamp(2 * peer->roundTripTime, kShortWaitMilliseconds, kLongWaitMilliseconds);
+        ENetList& sent = peer->sentReliableCommands;
+        for (auto node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node)) {
+            auto& command = *reinterpret_cast<ENetOutgoingCommand*>(node);
+            command.roundTripTimeout = std::min(command.roundTripTimeout, longest);
+            if (node == enet_list_begin(&sent)) peer->nextTimeout = command.sentTime + command.roundTripTimeout;
+        }
+    }
     void AskForClock() const {
         BitWriter question;
         question.WriteUInt64(GetNetworkTime());
         Send(question, kClockChannel);
-    }
-    void SetTimeout(double seconds) const {
-        enet_peer_timeout(peer, 0, ToMilliseconds(seconds), ToMilliseconds(seconds));
     }
 };
 
@@ -172,11 +188,6 @@ void NetworkPeer::Shutdown(int blockMilliseconds) {
 
 int NetworkPeer::GetPort() const { return m_Host ? m_Host->address.port : 0; }
 
-void NetworkPeer::SetTimeouts(Timeouts timeouts) {
-    m_Timeouts = timeouts;
-    for (const auto& [key, connection] : m_Established) connection->SetTimeout(timeouts.silence);
-}
-
 void NetworkPeer::Update() {
     if (!m_Host) return;
     if (m_Received.empty())
@@ -212,15 +223,22 @@ void NetworkPeer::HandleEvent(const ENetEvent& event) {
 void NetworkPeer::UpdateTimers() {
     const uint32_t now = GetTicks();
     for (Connection& connection : m_Connections) {
+        connection.LimitWaits();
         if (connection.state == Connection::kClosed) continue;
-        const bool isEstablished = connection.state == Connection::kEstablished;
-        const uint32_t wait = isEstablished ? kClockMilliseconds : ToMilliseconds(m_Timeouts.connecting);
-        if (now - connection.ticks < wait) continue;
-        connection.ticks = now;
-        if (isEstablished && connection.CountUnsentBytes() <= kMostUnsentBytesOfConnection) {
-            connection.AskForClock();
-        } else // it never finished the handshake, or confirms just enough not to count as silent
+        if (connection.state != Connection::kEstablished) {
+            if (now - connection.ticks >= ToMilliseconds(m_Timeouts.connecting)) GiveUp(connection);
+            continue;
+        }
+        // Since when nothing has been confirmed. What came while this peer itself was frozen has been read by now.
+        const uint32_t silentSince = connection.peer->earliestTimeout;
+        if (silentSince != 0 && ENET_TIME_DIFFERENCE(now, silentSince) >= ToMilliseconds(m_Timeouts.silence)) {
             GiveUp(connection);
+        } else if (now - connection.ticks >= kClockMilliseconds) {
+            connection.ticks = now;
+            connection.AskForClock();
+            // One may confirm just enough not to count as silent.
+            if (connection.CountUnsentBytes() > kMostUnsentBytesOfConnection) GiveUp(connection);
+        }
     }
     if (now - m_LastPingTicks < kPingMilliseconds) return;
     m_LastPingTicks = now;
@@ -261,7 +279,7 @@ bool NetworkPeer::Connect(SystemAddress address, std::string password) {
                   .address = address,
                   .password = std::move(password),
                   .ticks = GetTicks()};
-    connection.SetTimeout(m_Timeouts.connecting);
+    connection.SetKitTimeout(kNever);
     return true;
 }
 
@@ -280,7 +298,7 @@ void NetworkPeer::BeginHandshake(Connection& connection) {
                   .address = FromKit(connection.peer->address),
                   .challenge = PasswordChallenge::Create(),
                   .ticks = GetTicks()};
-    connection.SetTimeout(m_Timeouts.connecting);
+    connection.SetKitTimeout(kNever);
     BitWriter message;
     connection.challenge.Write(message);
     connection.SendWithIdentity(message, m_GUID);
@@ -326,7 +344,9 @@ void NetworkPeer::Establish(Connection& connection) {
     }
     connection.state = Connection::kEstablished;
     connection.ticks = GetTicks() - kClockMilliseconds;
-    connection.SetTimeout(m_Timeouts.silence);
+    // Else ENet drops most unreliable messages for seconds, whenever answers begin to take longer.
+    connection.peer->packetThrottle = ENET_PEER_PACKET_THROTTLE_SCALE;
+    connection.peer->packetThrottleDeceleration = 0;
     const std::pair entry(GetSortKey(connection.address), &connection);
     m_Established.insert(std::ranges::upper_bound(m_Established, entry), entry);
     PushEvent(BitWriter(connection.isIncoming ? kEventIncomingConnection : kEventConnectionAccepted),
@@ -337,6 +357,7 @@ void NetworkPeer::Establish(Connection& connection) {
 void NetworkPeer::Close(Connection& connection, uint32_t reason) {
     std::erase_if(m_Established, [&](const auto& entry) { return entry.second == &connection; });
     connection.state = Connection::kClosed;
+    connection.SetKitTimeout(ToMilliseconds(m_Timeouts.silence));
     enet_peer_disconnect_later(connection.peer, reason);
 }
 
@@ -356,8 +377,8 @@ void NetworkPeer::HandleEnd(Connection& connection, uint32_t reason) {
 
 /// For one that doesn't answer, or not as it should.
 void NetworkPeer::GiveUp(Connection& connection) {
+    enet_peer_disconnect_now(connection.peer, 0);
     HandleEnd(connection, 0);
-    enet_peer_disconnect_now(connection.peer, kEventConnectionFailed);
 }
 
 // Messages
@@ -438,15 +459,22 @@ void NetworkPeer::PingUnconnected(std::vector<SystemAddress> addresses) {
 }
 
 bool NetworkPeer::InterceptDatagram() {
-    BitReader bits({m_Host->receivedData, m_Host->receivedDataLength});
-    if (m_Host->receivedDataLength != kDatagramSize || bits.ReadUInt64() != kDatagramMark) {
-        const bool isFromCaller = m_Host->receivedDataLength >= 2 && (m_Host->receivedData[0] & 0x0F) == 0x0F &&
-                                  m_Host->receivedData[1] == 0xFF; // no number of a peer yet
-        if (isFromCaller) MakeRoomForCaller();
-        return false;
+    const ByteSpan bytes(m_Host->receivedData, m_Host->receivedDataLength);
+    const SystemAddress sender = FromKit(m_Host->receivedAddress);
+    BitReader bits(bytes);
+    if (bytes.size() == kDatagramSize && bits.ReadUInt64() == kDatagramMark) {
+        const auto kind = Datagram::Kind{bits.ReadByte()};
+        HandleDatagram({sender, kind, bits.ReadUInt64()});
+        return true;
     }
-    HandleDatagram({FromKit(m_Host->receivedAddress), Datagram::Kind{bits.ReadByte()}, bits.ReadUInt64()});
-    return true;
+    // ENet's datagrams begin with two bits of flags, two that count the sessions of a place, and the place.
+    const uint32_t destination = BitReader(bytes).ReadUInt16() & 0x3FFF, place = destination & kCallersPlace;
+    if (place == kCallersPlace)
+        MakeRoomForCaller();
+    else if (place >= m_Connections.size() || m_Connections[place].peer->state == ENET_PEER_STATE_DISCONNECTED ||
+             FromKit(m_Connections[place].peer->address) != sender)
+        SendDatagram({sender, Datagram::kNoConnection, m_GUID ^ destination});
+    return false;
 }
 
 /// ENet ignores callers while all places are taken. So that nobody can keep the others out by silence, or by calling
@@ -476,7 +504,17 @@ void NetworkPeer::MakeRoomForCaller() {
         ReportMessage("More callers than there is room for. Those who don't finish joining give way to the next.");
 }
 
+/// The other side has forgotten a connection while this one was frozen, or couldn't be told.
+void NetworkPeer::HandleNoConnection(const Datagram& datagram) {
+    for (Connection& connection : m_Connections) {
+        const uint32_t destination = connection.peer->outgoingSessionID << 12u | connection.peer->outgoingPeerID;
+        if (connection.address == datagram.address && (connection.guid ^ destination) == datagram.token)
+            GiveUp(connection);
+    }
+}
+
 void NetworkPeer::HandleDatagram(const Datagram& datagram) {
+    if (datagram.kind == Datagram::kNoConnection) return HandleNoConnection(datagram);
     if (datagram.kind == Datagram::kPing) SendDatagram({datagram.address, Datagram::kPong, datagram.token});
     if (datagram.kind == Datagram::kPong && datagram.token == m_PingToken &&
         std::ranges::count(m_Pinged, datagram.address) > 0) {

@@ -27,7 +27,7 @@ struct NetworkPacket {
 
 /// What goes to and comes from addresses without a connection: nothing but a kind and a token.
 struct Datagram {
-    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe };
+    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe, kNoConnection };
 
     SystemAddress address;
     Kind kind;
@@ -68,7 +68,7 @@ public:
     const std::string& GetIncomingPassword() const { return m_IncomingPassword; }
     void SetIncomingPassword(std::string password) { m_IncomingPassword = std::move(password); }
     Timeouts GetTimeouts() const { return m_Timeouts; }
-    void SetTimeouts(Timeouts timeouts);
+    void SetTimeouts(Timeouts timeouts) { m_Timeouts = timeouts; }
     /// Null for none.
     void SetPlugin(PeerPlugin* plugin) { m_Plugin = plugin; }
 
@@ -116,6 +116,7 @@ private:
     void HandleClockMessage(Connection& connection, BitReader message);
     bool InterceptDatagram();
     void MakeRoomForCaller();
+    void HandleNoConnection(const Datagram& datagram);
     void HandleDatagram(const Datagram& datagram);
     void UpdateTimers();
 

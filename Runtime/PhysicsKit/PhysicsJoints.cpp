@@ -67,11 +67,11 @@ void PhysicsScene::World::Connect(JointRecord& joint) {
         joint.constraint->setUserConstraintId(static_cast<int>(joint.id.index));
         UpdateFrames(joint);
         simulation->addConstraint(joint.constraint.get(), second != nullptr);
-        holdingJoints.push_back(&joint);
+        holdingJoints.push_back(joint.holdingNode);
     } else {
         simulation->removeConstraint(joint.constraint.get());
         joint.constraint.reset();
-        std::erase(holdingJoints, &joint);
+        joint.holdingNode.RemoveFromList();
     }
     Wake(joint);
 }
@@ -91,11 +91,11 @@ void PhysicsScene::World::Remove(JointRecord& joint) {
 
 void PhysicsScene::World::BreakJoints(float seconds) {
     jointBreaks.clear();
-    for (JointRecord* joint : holdingJoints) {
-        const float force = joint->constraint->GetLinearImpulse().length() / seconds;
-        const float torque = joint->constraint->GetAngularImpulse().length() / seconds;
-        if (force < joint->settings.breakForce && torque < joint->settings.breakTorque) continue;
-        jointBreaks.push_back({joint->id, std::max(force, torque) * seconds});
+    for (const JointRecord& joint : holdingJoints) {
+        const float force = joint.constraint->GetLinearImpulse().length() / seconds;
+        const float torque = joint.constraint->GetAngularImpulse().length() / seconds;
+        if (force < joint.settings.breakForce && torque < joint.settings.breakTorque) continue;
+        jointBreaks.push_back({joint.id, std::max(force, torque) * seconds});
     }
     for (const JointBreakReport& report : jointBreaks) {
         JointRecord& joint = *joints.Find(report.joint);

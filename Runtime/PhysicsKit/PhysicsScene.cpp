@@ -73,10 +73,10 @@ void PhysicsScene::SetMaterial(MaterialId id, const SurfaceMaterial& material) {
 const SurfaceMaterial& PhysicsScene::GetMaterial(MaterialId id) const { return m_World->FindMaterial(id); }
 
 void PhysicsScene::DestroyMaterial(MaterialId id) {
-    if (!m_World->materials.Find(id)) return;
+    MaterialRecord* material = m_World->materials.Find(id);
+    if (!material) return;
+    for (ShapeRecord& shape : material->shapes) shape.material = &m_World->defaultMaterial;
     m_World->materials.Remove(id);
-    m_World->shapes.ForEach(
-        [&](ShapeRecord& shape) { shape.material = &m_World->FindMaterial(shape.settings.material); });
 }
 
 // Queries

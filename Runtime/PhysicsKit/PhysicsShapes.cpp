@@ -135,7 +135,7 @@ ShapeId PhysicsScene::CreateShape(ActorId actorID, const ShapeSettings& settings
     shape.actor = actor;
     shape.settings = settings;
     shape.settings.localPose.rotation = NormalizeSafe(settings.localPose.rotation);
-    shape.material = &m_World->FindMaterial(settings.material);
+    m_World->GiveMaterial(shape, settings.material);
     if (!m_World->Build(shape)) {
         m_World->shapes.Remove(id);
         return {};
@@ -209,10 +209,7 @@ void PhysicsScene::SetLocalPose(ShapeId id, const PhysicsPose& pose) {
 }
 
 void PhysicsScene::SetMaterial(ShapeId id, MaterialId material) {
-    ShapeRecord* shape = m_World->shapes.Find(id);
-    if (!shape) return;
-    shape->settings.material = material;
-    shape->material = &m_World->FindMaterial(material);
+    if (ShapeRecord* shape = m_World->shapes.Find(id)) m_World->GiveMaterial(*shape, material);
 }
 
 void PhysicsScene::SetLayer(ShapeId id, int layer) {

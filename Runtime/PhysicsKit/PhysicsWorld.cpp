@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <span>
 #include <tuple>
+#include <utility>
 
 namespace Nuvak {
 
@@ -109,6 +110,7 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     info.m_restitutionVelocityThreshold = settings.bounceThreshold;
     getDispatchInfo().m_timeStep = seconds;
 
+    if (std::exchange(m_HaveMembersChanged, false)) ListMembers();
     ApplyForces(settings, seconds);
     RollWheels(settings, seconds);
     MoveTriggers();
@@ -124,14 +126,38 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
     updateActivationState(seconds);
 }
 
-/// Bullet shuffles its lists whenever something leaves the world, and the solver's result depends on their order. In
-/// this one the same things move alike, whatever has come and gone before.
-void PhysicsWorld::RestoreOrder() {
+/// Once for all that have come and gone since the last step. Who leaves would have to be looked for in each list.
+///
+/// Bullet shuffles its own whenever something leaves the world, and the solver's result depends on their order. In this
+/// one the same things move alike, whatever has come and gone before.
+void PhysicsWorld::ListMembers() {
     const std::span objects = AsSpan(m_collisionObjects);
+    SortUnlessSorted(objects,
+                     [](const btCollisionObject* object) { return object->getBroadphaseHandle()->m_uniqueId; });
+    m_Bodies.clear();
+    m_BodyTriggers.clear();
+    m_nonStaticRigidBodies.resize(0);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        btCollisionObject& object = *objects[i];
+        object.setWorldArrayIndex(static_cast<int>(i));
+        ActorRecord& actor = ActorOf(object);
+        if (actor.isStatic) continue;
+        if (IsTrigger(object)) {
+            m_BodyTriggers.push_back(static_cast<ShapeRecord*>(object.getCollisionShape()->getUserPointer()));
+            continue;
+        }
+        m_Bodies.push_back(&actor);
+        m_nonStaticRigidBodies.push_back(actor.body.get());
+    }
+    for (auto& touch : m_Contacts.GetTouches())
+        for (const btRigidBody*& body : touch.data.bodies)
+            if (m_GoneBodies.contains(body)) body = nullptr;
+    m_GoneBodies.clear();
+}
+
+/// The solver's result also depends on the order of the contacts.
+void PhysicsWorld::RestoreOrder() {
     const std::span manifolds(dispatcher.getInternalManifoldPointer(), dispatcher.getNumManifolds());
-    if (SortUnlessSorted(objects,
-                         [](const btCollisionObject* object) { return object->getBroadphaseHandle()->m_uniqueId; }))
-        for (size_t i = 0; i < objects.size(); ++i) objects[i]->setWorldArrayIndex(static_cast<int>(i));
     if (SortUnlessSorted(manifolds, [](const btPersistentManifold* manifold) {
             const btManifoldPoint* point = manifold->getNumContacts() > 0 ? &manifold->getContactPoint(0) : nullptr;
             return std::tuple(manifold->getBody0()->getWorldArrayIndex(), manifold->getBody1()->getWorldArrayIndex(),
@@ -347,29 +373,42 @@ void PhysicsWorld::ReportTriggers() {
 void PhysicsWorld::AddActor(ActorRecord& actor) {
     const int group = actor.isStatic ? kStatic : actor.settings.isKinematic ? kKinematic : kDynamic;
     broadphase.m_gid = static_cast<int>(2 * actor.id.index); // the order in a pair, too, is the same each time it comes
-    addRigidBody(actor.body.get(), group, GroupsToMeet(group));
-    if (!actor.isStatic) m_Bodies.push_back(&actor);
+    addCollisionObject(actor.body.get(), group, GroupsToMeet(group));
+    if (actor.isStatic) actor.body->setActivationState(ISLAND_SLEEPING);
+    m_HaveMembersChanged = true;
 }
 
 void PhysicsWorld::RemoveActor(ActorRecord& actor) {
     WakeAround(*actor.body);
-    std::erase(m_Bodies, &actor);
-    for (auto& touch : m_Contacts.GetTouches())
-        for (const btRigidBody*& body : touch.data.bodies)
-            if (body == actor.body.get()) body = nullptr;
-    removeRigidBody(actor.body.get());
+    btCollisionWorld::removeCollisionObject(actor.body.get());
+    m_GoneBodies.insert(actor.body.get());
+    m_HaveMembersChanged = true;
 }
 
 void PhysicsWorld::AddTrigger(ShapeRecord& shape) {
     const int group = shape.actor->isStatic ? kStaticTrigger : kBodyTrigger;
     broadphase.m_gid = static_cast<int>(2 * shape.id.index + 1);
     addCollisionObject(shape.trigger.get(), group, GroupsToMeet(group));
-    if (!shape.actor->isStatic) m_BodyTriggers.push_back(&shape);
+    m_HaveMembersChanged = true;
 }
 
 void PhysicsWorld::RemoveTrigger(ShapeRecord& shape) {
-    std::erase(m_BodyTriggers, &shape);
     removeCollisionObject(shape.trigger.get());
+    m_HaveMembersChanged = true;
+}
+
+void PhysicsWorld::addConstraint(btTypedConstraint* joint, bool disablesCollisions) {
+    joint->setUserConstraintType(m_constraints.size()); // its place, so that nobody has to look for it
+    btDiscreteDynamicsWorld::addConstraint(joint, disablesCollisions);
+}
+
+void PhysicsWorld::removeConstraint(btTypedConstraint* joint) {
+    const int place = joint->getUserConstraintType();
+    m_constraints[place] = m_constraints[m_constraints.size() - 1];
+    m_constraints[place]->setUserConstraintType(place);
+    m_constraints.pop_back();
+    joint->getRigidBodyA().removeConstraintRef(joint);
+    joint->getRigidBodyB().removeConstraintRef(joint);
 }
 
 void PhysicsWorld::ForgetContacts(btCollisionObject& object) {

@@ -1,14 +1,16 @@
 // The simulation behind a scene: Bullet's world with a step of our own, and the reports of what the step found.
 #pragma once
 
+#include "Runtime/PhysicsKit/Broadphase.h"
 #include "Runtime/PhysicsKit/ContactDispatcher.h"
 #include "Runtime/PhysicsKit/JointSolver.h"
 #include "Runtime/PhysicsKit/PhysicsScene.h"
 #include "Runtime/PhysicsKit/SceneRecords.h"
 #include "Runtime/PhysicsKit/TouchTable.h"
 
-#include <BulletCollision/BroadphaseCollision/btDbvtBroadphase.h>
 #include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
+
+#include <unordered_set>
 
 namespace Nuvak {
 
@@ -17,7 +19,7 @@ struct PhysicsWorldParts {
     explicit PhysicsWorldParts(btCollisionConfiguration& configuration) : dispatcher(&configuration) {}
 
     ContactDispatcher dispatcher;
-    btDbvtBroadphase broadphase;
+    Broadphase broadphase;
     JointSolver solver;
 };
 
@@ -34,6 +36,8 @@ public:
     void RemoveActor(ActorRecord& actor);
     void AddTrigger(ShapeRecord& shape);
     void RemoveTrigger(ShapeRecord& shape);
+    void addConstraint(btTypedConstraint* joint, bool disablesCollisions) override;
+    void removeConstraint(btTypedConstraint* joint) override;
 
     /// After an object was moved or changed its shape from outside. Wakes what lies around it.
     void UpdateBounds(btCollisionObject& object);
@@ -47,7 +51,7 @@ public:
 
 private:
     struct ContactTouch {
-        const btRigidBody* bodies[2]; ///< null once they left the world
+        const btRigidBody* bodies[2]; ///< null when they have left the world since the last step
         uint32_t report = 0;          ///< its place among the reports, if it has one in this step
     };
     using ContactTable = TouchTable<ActorId, ContactTouch>;
@@ -55,6 +59,7 @@ private:
         bool isAwake = true;
     };
 
+    void ListMembers();
     void RestoreOrder();
     void ApplyForces(const PhysicsSettings& settings, float seconds);
     void RollWheels(const PhysicsSettings& settings, float seconds);
@@ -69,8 +74,11 @@ private:
     float FindFreeWay(const ActorRecord& actor, const btVector3& direction, float way);
     void SlowFastBodies(float seconds);
 
+    // Made anew before a step when something has come or gone.
     std::vector<ActorRecord*> m_Bodies;
     std::vector<ShapeRecord*> m_BodyTriggers;
+    bool m_HaveMembersChanged = false;
+    std::unordered_set<const btRigidBody*> m_GoneBodies; ///< since the last step
     ContactTable m_Contacts;
     TouchTable<ShapeId, TriggerTouch> m_Triggers;
     std::vector<std::pair<btRigidBody*, btVector3>> m_SlowedBodies; ///< with the velocities that they get back

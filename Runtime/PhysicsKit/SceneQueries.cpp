@@ -8,7 +8,6 @@
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btSphereShape.h>
-#include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
 #include <BulletCollision/NarrowPhaseCollision/btPointCollector.h>
 #include <BulletCollision/NarrowPhaseCollision/btVoronoiSimplexSolver.h>
@@ -239,14 +238,14 @@ bool ReachesInto(const btSphereShape& ball, const btVector3& center, const Shape
         return !contacts.empty();
     }
     btVoronoiSimplexSolver simplex;
-    btGjkEpaPenetrationDepthSolver depth;
-    btGjkPairDetector detector(&ball, static_cast<const btConvexShape*>(shape.shape.get()), &simplex, &depth);
+    // Without a solver that tells how deep they lie in each other, which takes ten times as long.
+    btGjkPairDetector detector(&ball, static_cast<const btConvexShape*>(shape.shape.get()), &simplex, nullptr);
     btGjkPairDetector::ClosestPointInput input;
     input.m_transformA = ballPose;
     input.m_transformB = pose;
     btPointCollector nearest;
     detector.getClosestPoints(input, nearest, nullptr);
-    return nearest.m_hasResult && nearest.m_distance < 0;
+    return !nearest.m_hasResult || nearest.m_distance < 0; // no result: the ball's centre lies within
 }
 
 } // namespace

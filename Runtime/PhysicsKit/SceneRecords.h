@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
+#include "Runtime/Utilities/IntrusiveList.h"
 
 #include <BulletCollision/CollisionDispatch/btCollisionObject.h>
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
@@ -65,6 +66,7 @@ private:
 
 struct MaterialRecord {
     SurfaceMaterial material;
+    List<ShapeRecord> shapes; ///< that have it
 };
 
 struct WheelState {
@@ -78,6 +80,7 @@ struct ShapeRecord {
     ActorRecord* actor = nullptr;
     ShapeSettings settings;
     const SurfaceMaterial* material = nullptr;
+    ListNode<ShapeRecord> materialNode{*this};
     std::unique_ptr<btCollisionShape> shape; ///< points back here
     /// Of a box or a hull, for round shapes that touch it. Made when the first one comes near.
     std::shared_ptr<const CollisionMeshData> surface;
@@ -124,6 +127,7 @@ struct JointRecord {
     JointSettings settings;
     std::unique_ptr<JointConstraint> constraint; ///< none while the joint holds nothing
     bool isBroken = false;
+    ListNode<JointRecord> holdingNode{*this};
 };
 
 } // namespace Nuvak

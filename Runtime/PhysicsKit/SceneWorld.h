@@ -18,13 +18,19 @@ struct PhysicsScene::World {
     RecordTable<JointRecord> joints;
     RecordTable<MaterialRecord> materials;
     SurfaceMaterial defaultMaterial;
-    std::vector<JointRecord*> holdingJoints;
+    List<JointRecord> holdingJoints;
     std::vector<JointBreakReport> jointBreaks;
     btEmptyShape noShape;
 
     SurfaceMaterial& FindMaterial(MaterialId id) {
         MaterialRecord* material = materials.Find(id);
         return material ? material->material : defaultMaterial;
+    }
+    void GiveMaterial(ShapeRecord& shape, MaterialId id) {
+        shape.settings.material = id;
+        shape.material = &FindMaterial(id);
+        shape.materialNode.RemoveFromList();
+        if (MaterialRecord* material = materials.Find(id)) material->shapes.push_back(shape.materialNode);
     }
 
     /// Null for an actor that never moves, too.

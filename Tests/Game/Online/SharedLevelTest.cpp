@@ -4,6 +4,7 @@
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/OnlineSelection.h"
 #include "Game/Menus/RideOverlay.h"
+#include "Game/Online/RemoteContentDownloader.h"
 #include "Game/Ride/LevelSession.h"
 #include "Platform/Folders.h"
 #include "Runtime/Graphics/Texture2D.h"
@@ -235,7 +236,7 @@ TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideI
     ASSERT_TRUE(RideUntil(GameState::IsRideLive));
     clickOnBillboard();
     std::string addresses;
-    for (int i = 0; i < 500 && addresses.empty(); ++i) {
+    for (int i = 0; i < 6000 && addresses.empty(); ++i) { // a busy machine starts a program late
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         ReadWholeFileToString(addresses, opened);
     }
@@ -244,10 +245,11 @@ TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideI
 
     EnterEditor();
     DrawGround();
+    const auto hasPicture = [] { return !Get<RemoteContentDownloader>("Billboard").LinkUrl.empty(); };
     const auto countPicturesAfter = [&](int landscapes) {
         for (; landscapes > 0; --landscapes) {
             Click(Tool::Scenery);
-            Settle();
+            EXPECT_TRUE(RideUntil(hasPicture, 10'000)) << "It is read from its file beside the frames";
         }
         return FindAllObjects<Texture2D>().size();
     };

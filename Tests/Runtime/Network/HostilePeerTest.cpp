@@ -2,6 +2,7 @@
 #include "Tests/AllocatedBytes.h"
 #include "Tests/Damage.h"
 #include "Tests/Runtime/Network/NetworkFixture.h"
+#include "Tests/Runtime/NetworkKit/TestLine.h"
 
 #include <random>
 
@@ -161,7 +162,7 @@ TEST_F(HostileServer, IsBelievedOnlyAsAServerAndOnlyOnce) {
 
 TEST_F(HostileServer, IsCalledOnlyIfItWasPinged) {
     const std::string hosts[] = {"127.0.0.1"};
-    LossyLine silent(1, 1.0);
+    TestLine silent(1, {.loss = 1});
     GetNetworkManager().ConnectToAny(hosts, silent.GetPort(), "secret");
     ASSERT_TRUE(WaitUntil([&] { return !silent.GetHeard().empty(); }));
     const std::string ping = silent.GetHeard();

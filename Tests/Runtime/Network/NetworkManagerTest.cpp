@@ -94,6 +94,20 @@ TEST_F(NetworkManagerTest, SendsChangesAndAllToThoseWhoMissedOne) {
     }
 }
 
+TEST_F(NetworkManagerTest, SendsStatesAtTheRateThatIsSet) {
+    Serve();
+    TestPeer client;
+    Join(client);
+    Settle(client);
+    for (const float rate : {10.0f, 15.0f, 20.0f, 30.0f}) {
+        Network::SetSendRate(rate);
+        client.inbox.clear();
+        RunFrames(60);
+        ASSERT_TRUE(PumpUntil([rounds = 0]() mutable { return ++rounds == 20; }));
+        EXPECT_NEAR(client.Count(kMessageStateUpdate), 2 * rate, 1); // of the Drifter
+    }
+}
+
 TEST_F(NetworkManagerTest, HoldsMessagesAndLeavesOutGroups) {
     Serve();
     TestPeer client;
@@ -120,6 +134,9 @@ TEST_F(NetworkManagerTest, LateMessagesOfTheLastLevelFindNoView) {
     Application::LoadLevel(0);
     RunFrames(2);
     g_Heard.clear();
+    for (const NetworkViewID& gone : {kMover, NetworkViewID{.id = 77}}) Send(client, MakeState(gone, 1));
+    Settle(client);
+    EXPECT_FALSE(WasReported("not found")) << "States are always on their way";
     Send(client, MakeSay(kTalker, RPCMode::Server, "stale"));
     Send(client, MakeSay({2, kTalker.id, kTalker.type}, RPCMode::Server, "fresh"));
     Settle(client);

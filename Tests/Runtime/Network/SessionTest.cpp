@@ -4,6 +4,7 @@
 #include "Runtime/Dynamics/Rigidbody.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tests/Runtime/Network/NetworkFixture.h"
+#include "Tests/Runtime/NetworkKit/TestLine.h"
 
 #include <sstream>
 
@@ -175,7 +176,8 @@ TEST_P(Session, KeepsThreePlayersAlike) {
     early.Do("sleep for", 10'000); // no two clocks are alike
     late.Do("sleep for", 20'000);
     const int port = std::stoi(server.Do("serve secret"));
-    const LossyLine earlyLine(port, GetParam()), lateLine(port, GetParam());
+    const LineQuality quality = {.loss = GetParam(), .jitter = std::chrono::milliseconds(GetParam() > 0 ? 30 : 0)};
+    const TestLine earlyLine(port, quality), lateLine(port, quality);
     early.Do("join secret", earlyLine.GetPort());
     ASSERT_TRUE(early.Hears("joined as 1"));
     ASSERT_TRUE(server.Hears("connected 1"));

@@ -1,11 +1,7 @@
 #include "Tests/Runtime/Network/TestPeers.h"
 
 #include <algorithm>
-#include <random>
-
-#include <netinet/in.h>
-#include <poll.h>
-#include <unistd.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 using RealClock = std::chrono::steady_clock;
@@ -115,57 +111,5 @@ void TestProxy::Handle(const NetworkPacket& packet, NetworkMessage message) {
         } else
             relayed.Append(message.id == kMessageRelayToServer ? message.body : BitReader(packet.bytes));
         Send(relayed, m_Server);
-    }
-}
-
-static sockaddr_in MakeSocketAddress(int port) {
-    return {AF_INET, htons(static_cast<uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
-}
-
-LossyLine::LossyLine(int serverPort, double loss) : m_Socket(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address = MakeSocketAddress(0);
-    socklen_t size = sizeof address;
-    if (bind(m_Socket, reinterpret_cast<sockaddr*>(&address), size) != 0) throw std::runtime_error("No free port");
-    getsockname(m_Socket, reinterpret_cast<sockaddr*>(&address), &size);
-    m_Port = ntohs(address.sin_port);
-    m_Thread = std::jthread([=, this](std::stop_token stop) { Run(stop, serverPort, loss); });
-}
-
-LossyLine::~LossyLine() {
-    m_Thread = {};
-    close(m_Socket);
-}
-
-std::string LossyLine::GetHeard() {
-    const std::lock_guard lock(m_Mutex);
-    return m_Heard;
-}
-
-void LossyLine::Run(std::stop_token stop, int serverPort, double loss) {
-    std::multimap<RealClock::time_point, std::pair<int, std::string>> held; // with the ports that they go to
-    std::mt19937 random(1);
-    int clientPort = 0;
-    while (!stop.stop_requested()) {
-        if (pollfd waiting = {m_Socket, POLLIN, 0}; poll(&waiting, 1, 3) > 0) {
-            char buffer[2048];
-            sockaddr_in from;
-            socklen_t size = sizeof from;
-            const ssize_t length =
-                recvfrom(m_Socket, buffer, sizeof buffer, 0, reinterpret_cast<sockaddr*>(&from), &size);
-            if (length <= 0) continue;
-            const std::string bytes(buffer, static_cast<size_t>(length));
-            const bool isOfServer = ntohs(from.sin_port) == serverPort;
-            if (!isOfServer) clientPort = ntohs(from.sin_port);
-            if (!std::bernoulli_distribution(loss)(random))
-                held.emplace(RealClock::now() + std::chrono::milliseconds(loss > 0 ? random() % 30 : 0),
-                             std::pair(isOfServer ? clientPort : serverPort, bytes));
-            const std::lock_guard lock(m_Mutex);
-            m_Heard += bytes;
-        }
-        for (; !held.empty() && held.begin()->first <= RealClock::now(); held.erase(held.begin())) {
-            const auto& [port, bytes] = held.begin()->second;
-            const sockaddr_in to = MakeSocketAddress(port);
-            sendto(m_Socket, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
-        }
     }
 }

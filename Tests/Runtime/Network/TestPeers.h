@@ -1,4 +1,4 @@
-// The other end of the wire, all on the loopback address: bare peers, small services and a bad line.
+// The other end of the wire, all on the loopback address: bare peers and small services.
 #pragma once
 
 #include "Runtime/NetworkKit/HostTable.h"
@@ -6,8 +6,6 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
-#include <thread>
 
 using namespace Nuvak;
 
@@ -65,24 +63,4 @@ protected:
 
 private:
     SystemAddress m_Server;
-};
-
-/// Passes the datagrams of one client to a port and back, on a thread. It loses some; if so, it also holds each for up
-/// to 30 ms, which reorders them.
-class LossyLine {
-public:
-    LossyLine(int serverPort, double loss);
-    ~LossyLine();
-
-    int GetPort() const { return m_Port; }
-    /// All bytes that came by.
-    std::string GetHeard();
-
-private:
-    void Run(std::stop_token stop, int serverPort, double loss);
-
-    int m_Socket, m_Port;
-    std::mutex m_Mutex;
-    std::string m_Heard;
-    std::jthread m_Thread;
 };

@@ -1,12 +1,14 @@
 // Also runs under the thread sanitiser.
 #include "Runtime/NetworkKit/Ping.h"
 #include "Tests/Runtime/Network/TestPeers.h"
+#include "Tests/Runtime/NetworkKit/TestLine.h"
 
 #include <gmock/gmock.h>
 
 #include <sys/socket.h>
 #include <unistd.h>
 
+using namespace std::chrono_literals;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -22,9 +24,9 @@ TEST(NetworkPeer, LetsInWhoKnowsThePasswordWithoutSendingIt) {
                                                           {"open sesame", kEventConnectionAccepted},
                                                           {"open sesame", kEventNoFreeConnections}};
     std::deque<TestPeer> callers;
-    std::deque<LossyLine> lines;
+    std::deque<TestLine> lines;
     for (const auto& [password, outcome] : attempts) {
-        LossyLine& line = lines.emplace_back(server.GetPort(), 0);
+        TestLine& line = lines.emplace_back(server.GetPort());
         ASSERT_TRUE(callers.emplace_back().Connect(Loopback(line.GetPort()), password));
         EXPECT_EQ(AwaitOutcome(callers.back()), outcome);
         EXPECT_THAT(line.GetHeard(), Not(HasSubstr("open")));
@@ -56,6 +58,63 @@ TEST(NetworkPeer, GivesUpOnSilence) {
     caller.SetTimeouts({.connecting = 0.05});
     ASSERT_TRUE(caller.Connect(Loopback(deaf.GetPort())));
     EXPECT_EQ(AwaitOutcome(caller), kEventConnectionFailed);
+}
+
+namespace {
+
+/// A server, and a client at the other end of a line.
+class BadLine : public testing::Test {
+protected:
+    BadLine() {
+        m_Client.Connect(Loopback(m_Line.GetPort()));
+        EXPECT_EQ(AwaitOutcome(m_Client), kEventConnectionAccepted);
+        EXPECT_TRUE(PumpUntil([&] { return m_Server.Take(kEventIncomingConnection).has_value(); }));
+    }
+
+    TestPeer m_Server, m_Client;
+    TestLine m_Line{m_Server.GetPort(), {.delay = 10ms}};
+};
+
+} // namespace
+
+TEST_F(BadLine, ThatGetsSlowerStillCarriesEverything) {
+    constexpr size_t kCount = 30;
+    const SystemAddress client = Loopback(m_Line.GetPort());
+    const auto deliver = [&](MessageID id, Reliability reliability) {
+        for (size_t i = 0; i < kCount; ++i) m_Server.Send(BitWriter(id).GetBytes(), {&client, 1}, reliability);
+        return PumpUntil([&] { return m_Client.Count(id) == kCount; });
+    };
+    m_Line.SetQuality({.delay = 100ms});
+    ASSERT_TRUE(deliver(kMessageRemoteCall, Reliability::ReliableOrdered));
+    m_Client.Send(BitWriter(kMessageRemoteCall), client); // comes after the confirmations, which take so long now
+    ASSERT_TRUE(PumpUntil([&] { return m_Server.Count(kMessageRemoteCall) > 0; }));
+    EXPECT_TRUE(deliver(kMessageStateUpdate, Reliability::UnreliableSequenced));
+}
+
+TEST_F(BadLine, IsTriedAtAnEvenPaceWhileItIsDown) {
+    m_Line.SetQuality({.loss = 1});
+    BitWriter message(kMessageRemoteCall);
+    message.WriteText("Anybody there?");
+    m_Client.Send(message, Loopback(m_Line.GetPort()));
+    const auto countTries = [&] {
+        const std::string heard = m_Line.GetHeard();
+        size_t count = 0;
+        for (size_t at = 0; (at = heard.find("Anybody", at)) != heard.npos; ++at) ++count;
+        return count;
+    };
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(PumpUntil([&] { return countTries() == 9; }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << "Each wait is longer than the last";
+}
+
+TEST_F(BadLine, TellsOneWhoWakesThatHeWasSilentForTooLong) {
+    m_Client.isAsleep = true;
+    m_Line.SetQuality({.loss = 1});
+    m_Server.SetTimeouts({.silence = 0.3});
+    EXPECT_EQ(AwaitOutcome(m_Server), kEventConnectionLost);
+    m_Line.SetQuality({});
+    m_Client.isAsleep = false;
+    EXPECT_EQ(AwaitOutcome(m_Client), kEventConnectionLost);
 }
 
 TEST(NetworkPeer, GivesUpOnOneWhoCannotKeepUp) {
