@@ -12,11 +12,12 @@ constexpr float kReach = 20;      ///< from the bike's middle to its front wheel
 constexpr float kRollOutTime = 5; ///< the bike, and the view with it, comes to rest about where this would take it
 
 void FinishTrigger::Update() {
-    if (!GameState::IsRideLive() || GameState::Crashed || GameState::Finished || !IsRideSceneLoaded()) return;
+    if (!GameState::IsRideLive() || GameState::Crashed || GameState::Finished) return;
     if (!m_Bike) m_Bike = Find(GameTexts::kBike);
     if (GetTransform(m_Bike).GetPosition().x + kReach <= GetTransform().GetPosition().x) return;
 
     GameState::Finished = true;
+    if (!IsRideSceneLoaded()) return; // nothing is won in the editor
     PlaySound(*this, FinishClip);
     const float rollOut = GetComponent<Rigidbody>(m_Bike)->GetVelocity().x * kRollOutTime;
     if (Fireworks) ReplaySpawner::Spawn(Fireworks, GetTransform().GetPosition() + Vector3::kRight * rollOut);

@@ -19,6 +19,7 @@ constexpr float kArrivedAlong = 50, kArrivedAcross = 20;
 constexpr float kAlongRate = 0.4f, kAcrossRate = 0.3f, kFlightRate = 0.6f;
 constexpr float kDepthAtRest = -100, kZoomedDepth = -600, kFurthestDepth = -1000, kZoomSpeed = 30;
 constexpr float kLowest = -1200, kHighest = 1900;
+constexpr float kLostDepth = 100;
 constexpr float kMaxLookAhead = 100, kLookAheadAtFinish = 115;
 constexpr float kLookAheadPerSpeed = 2; ///< whoever rides at half speed sees as far ahead as at full speed
 constexpr float kLeadAtRest = 60, kSpeedWithoutLead = 30;
@@ -62,6 +63,7 @@ void FollowCamera::Update() {
     if (!m_Target) FindTarget();
     if (!m_Target) return;
     if (!GameState::IsRideLive()) return Approach();
+    WatchTarget();
     Follow();
     Aim();
 }
@@ -81,6 +83,7 @@ void FollowCamera::FindTarget() {
     const Ref<GameObject> target = Find(GameTexts::kPelvis);
     if (!target) return;
     m_Target = GetComponent<Rigidbody>(target);
+    m_Place = m_Target->GetPosition();
     const float seconds = m_FlightSpeed == 0 ? FirstFlightTime : FlightTime;
     m_FlightSpeed = Mathf::Max(Distance(GetTransform().GetPosition(), GetApproachSpot()) / seconds, kLeastFlightSpeed);
 }
@@ -109,32 +112,38 @@ void FollowCamera::Level() {
     GetTransform().SetRotation(Mathf::Lerp(GetTransform().GetRotation(), Quaternion(), Time::GetDeltaTime()));
 }
 
+/// Whoever falls off the land is followed no further.
+void FollowCamera::WatchTarget() {
+    const Vector3 place = GetTransform(m_Target).GetPosition();
+    const bool isOnLand = place.y > FindLandHeight(place.x) - kLostDepth;
+    m_Velocity = isOnLand ? m_Target->GetVelocity() : Vector3::kZero;
+    if (isOnLand) m_Place = place;
+}
+
 void FollowCamera::Follow() {
     const bool zoomsOut = Input::GetKey(GameTexts::kZoomKey) || BikeController::IsZoomAskedFor();
     m_ZoomLimit += (zoomsOut ? -kZoomSpeed : kZoomSpeed) * Time::GetDeltaTime();
     m_ZoomLimit = Mathf::Clamp(m_ZoomLimit, kZoomedDepth, kNearestDepth);
 
-    const Vector3 target = GetTransform(m_Target).GetPosition(), velocity = m_Target->GetVelocity();
     const Vector3 position = GetTransform().GetPosition();
     // Who waits or creeps is shown from a little further on, since he wants to see what comes.
-    const float slowness = 1 - Mathf::Clamp(Mathf::Abs(velocity.x) / kSpeedWithoutLead, 0.0f, 1.0f);
+    const float slowness = 1 - Mathf::Clamp(Mathf::Abs(m_Velocity.x) / kSpeedWithoutLead, 0.0f, 1.0f);
     const float lead = GameState::Finished ? 0 : slowness * kLeadAtRest;
     const float previousLead = std::exchange(m_Lead, Ease(m_Lead, lead, kAcrossRate));
-    m_FlightHeight = Ease(m_FlightHeight, FindFlightHeight(target, velocity), kFlightRate);
+    m_FlightHeight = Ease(m_FlightHeight, FindFlightHeight(m_Place, m_Velocity), kFlightRate);
     m_Drop = Ease(m_Drop, kDropPerHeight * m_FlightHeight, kFlightRate);
-    const float depth = kDepthAtRest - velocity.Length() - kDepthPerHeight * m_FlightHeight;
+    const float depth = kDepthAtRest - m_Velocity.Length() - kDepthPerHeight * m_FlightHeight;
     GetTransform().SetPosition(
-        {Ease(position.x - previousLead, target.x, kAlongRate) + m_Lead,
-         Mathf::Clamp(Ease(position.y, target.y + Height + velocity.y, kAcrossRate), kLowest, kHighest),
+        {Ease(position.x - previousLead, m_Place.x, kAlongRate) + m_Lead,
+         Mathf::Clamp(Ease(position.y, m_Place.y + Height + m_Velocity.y, kAcrossRate), kLowest, kHighest),
          Mathf::Clamp(Ease(position.z, depth, kAcrossRate), kFurthestDepth, m_ZoomLimit)});
 }
 
 /// Behind the flag it keeps looking ahead, so that the rider comes to rest beside the finish panel and not under it.
 void FollowCamera::Aim() {
-    const float lookAhead = Mathf::Clamp(m_Target->GetVelocity().x * kLookAheadPerSpeed, -kMaxLookAhead, kMaxLookAhead);
+    const float lookAhead = Mathf::Clamp(m_Velocity.x * kLookAheadPerSpeed, -kMaxLookAhead, kMaxLookAhead);
     m_LookAhead = Ease(m_LookAhead, GameState::Finished ? kLookAheadAtFinish : lookAhead, kAcrossRate);
-    m_AimPoint->SetPosition(GetTransform(m_Target).GetPosition() +
-                            Vector3{m_LookAhead + m_Lead, AimHeight - m_Drop, 0});
+    m_AimPoint->SetPosition(m_Place + Vector3{m_LookAhead + m_Lead, AimHeight - m_Drop, 0});
     GetTransform().LookAt(*m_AimPoint);
 }
 

@@ -25,10 +25,12 @@ private:
     Vector3 GetApproachSpot() const;
     void Approach();
     void Level();
+    void WatchTarget();
     void Follow();
     void Aim();
 
     Ref<Rigidbody> m_Target;
+    Vector3 m_Place, m_Velocity; ///< of the target, as far as it is followed
     Ref<Transform> m_AimPoint;
     float m_FlightSpeed = 0; ///< 0 before the first flight
     float m_LookAhead = 0;

@@ -10,7 +10,8 @@ struct DrawingPoint {
 };
 
 /// Lets the player draw the outline of the ground in one stroke from left to right, shows it as a band, and hands it on
-/// smoothed as GameState::GroundPoints. Its points lie evenly in x, from the start marker to the end marker.
+/// smoothed as GameState::GroundPoints. Its points lie evenly in x, from the start marker to the end marker. Until it
+/// carries a landscape, a part of it can be drawn over.
 class DrawingTool : public Script {
 public:
     Ref<Transform> StartMarker, EndMarker;
@@ -26,7 +27,7 @@ public:
     /// Nothing is drawn this near to a marker, so that every level has a run-up and a run-out.
     static constexpr float kMargin = 400;
 
-    ScriptArray<DrawingPoint> Points; ///< with the pointer as the last one while the player draws
+    ScriptArray<DrawingPoint> Points; ///< with the pointer among them while the player draws
 
     void Start();
     void Update();
@@ -40,18 +41,26 @@ private:
     void ResetPoints();
     /// From the markers as they stand.
     void BeginLine();
-    bool IsDrawnAgain();
     void FollowPointer();
+    void BeginStroke(const Vector3& start);
+    void EndStroke();
+    bool IsOnBoard(const Vector3& point) const;
+    /// Within the slope limit.
+    bool IsGentle(const Vector3& way) const;
     bool MayLeadTo(const Vector3& point) const;
     void LeadTo(const Vector3& point);
-    void Finish();
+    void LeadToEnd();
+    /// Where a stroke that ends at `last` meets the old line again.
+    ScriptArray<Vector3>::const_iterator FindJoint(const Vector3& last) const;
     void Smooth();
     void BuildBand(const std::vector<Vector3>& line);
 
-    ScriptArray<Vector3> m_RawPositions;      ///< as they were drawn, before any smoothing
+    ScriptArray<Vector3> m_RawPositions;      ///< what the last stroke has drawn isn't smoothed here
+    int m_StrokeBegin = 0, m_StrokeEnd = 0;   ///< its points
+    ScriptArray<Vector3> m_OldLine;           ///< that it goes over; empty for the first stroke
     std::optional<int> m_AppliedSmoothRadius; ///< none while GameState::GroundPoints aren't made of them
     Vector3 m_StartHome, m_EndHome;           ///< where the markers stand on an empty board
     Vector3 m_WantedEnd;                      ///< where the player has put the end marker
+    std::optional<Vector3> m_Press;           ///< while the pointer is held
     bool m_IsPenDown = false;
-    std::optional<float> m_NewStrokeStart; ///< the x where the pointer was pressed over a finished line
 };

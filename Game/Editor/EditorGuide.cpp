@@ -46,13 +46,16 @@ void EditorGuide::Draw(const EditedLevel& level) const {
         NameMarker(*level.Drawing->EndMarker, "Finish");
         if (!GameState::OutlineFinished)
             return Headline("Hold the mouse button and draw the ground, from Start to Finish");
-        Headline("Not the line you wanted? Just draw it again");
+        Headline("Not the line you wanted? Just draw over it");
         return PointAt(EditorToolbar::GetPlace(Tool::Scenery), "Now choose a landscape");
     }
+    const Ref<EditableObject> selected = ThingSelection::GetFirst();
+    const bool isAtFullLength = selected && selected->IsFullyStretched();
+    if (isAtFullLength) Headline("A bridge gets no longer. Put another one behind it");
     if (m_HasRidden || EditorPointer::IsHeld()) return;
     if (GameState::PlacedWeight == 0) return PointAt(EditorToolbar::GetPalettePlace(), "Pull things onto your track");
-    const Ref<EditableObject> selected = ThingSelection::GetFirst();
-    Headline(selected && selected->Stretchable ? "Pull the bridge's ends to stretch it"
-                                               : "The mouse wheel zooms. Pull the picture to move along");
+    if (!isAtFullLength)
+        Headline(selected && selected->Stretchable ? "Pull the bridge's ends to stretch it"
+                                                   : "The mouse wheel zooms. Pull the picture to move along");
     PointAt(EditorToolbar::GetPlace(Tool::Ride), level.IsCrowded() ? LevelStore::kCrowded : "Press play to ride it");
 }

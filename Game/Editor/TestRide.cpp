@@ -4,7 +4,6 @@
 #include "Game/GameState.h"
 #include "Game/GameTexts.h"
 #include "Game/Levels/SkinStyle.h"
-#include "Game/Menus/TouchAreas.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace {
@@ -26,10 +25,8 @@ void TestRide::Start() { m_Shake.Start(); }
 void TestRide::LateUpdate() {
     const bool isShaken = m_Shake.IsShaken();
     if (GameState::Running && (isShaken || Input::GetKeyDown(kKeyEscape))) End();
-    if (GameState::Running && Input::GetKeyDown(GameTexts::kRespawnKey)) {
-        End();
-        PlaceBike();
-    }
+    if (GameState::Running && Input::GetKeyDown(GameTexts::kRespawnKey)) Restart();
+    if (GameState::Running) m_TouchAreas.Update();
     if (GameState::Running || !Level->HasLandscape()) {
         GameState::TestStartChosen = false;
         return Destroy(m_PreviewBike);
@@ -54,6 +51,12 @@ void TestRide::Begin() {
     Level->Record();
     GameState::Selection.clear();
     m_RideStart = GetStartPosition();
+    m_TouchAreas = {};
+    PlaceBike();
+}
+
+void TestRide::Restart() {
+    End();
     PlaceBike();
 }
 
@@ -69,9 +72,12 @@ void TestRide::End() {
 }
 
 void TestRide::DrawOverlay() {
-    if (GameState::TouchAreasShown) DrawTouchAreas(TouchAreaImage, false);
-    const Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
-    if (GUI::Button(place, "Back to editing (Esc)", Style(GameState::Crashed ? "accent" : "plate"))) End();
+    m_TouchAreas.Draw(TouchAreaImage);
+    const bool hasEnded = GameState::Crashed || GameState::Finished;
+    Rect place(Screen::GetWidth() / 2 - 140, 64, 280, 48);
+    if (GUI::Button(place, "Back to editing (Esc)", Style(hasEnded ? "accent" : "plate"))) return End();
+    place.y += place.height + 8;
+    if (hasEnded && GUI::Button(place, "Ride again (R)", Style("plate"))) Restart();
 }
 
 IMPLEMENT_SCRIPT(TestRide)

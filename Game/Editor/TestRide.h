@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Game/Editor/EditedLevel.h"
+#include "Game/Menus/TouchAreas.h"
 #include "Game/Support/ShakeDetector.h"
 
 /// Rides the level that is being edited. Between rides a still bike shows where the next one begins: at the start, or
@@ -23,11 +24,13 @@ public:
     void DrawOverlay();
 
 private:
+    void Restart();
     void PlaceBike();
     void ShowPreviewBike();
     Vector3 GetStartPosition() const;
 
     Ref<GameObject> m_PreviewBike, m_Bike;
     Vector3 m_RideStart;
+    TouchAreas m_TouchAreas;
     ShakeDetector m_Shake;
 };

@@ -73,7 +73,7 @@ void ThingPicker::Release() {
         if (m_Thing) return m_Thing->HandleMouse(LevelPointer::GetPosition(), false);
         return GameState::Selection.clear();
     }
-    if (grip == Grip::Group) GroupBox->EndPointer();
+    if (grip == Grip::Group && m_Thing) GroupBox->EndPointer(); // its box is on the toolbar long before its things
     if (grip == Grip::Thing && m_Thing) m_Thing->CommitDrag();
     Level->NoteChange();
 }

@@ -20,8 +20,9 @@ constexpr float kWidestX = 3000, kHighestY = 3000, kDeepestZ = 500, kLargestAngl
 
 constexpr size_t kLongestName = 200; ///< with its endings it must be one that file systems take
 
-// Sixty crates that are put into one place, or ten stacks of them, are fun.
-constexpr int kMostPairsInside = 2000;
+// Sixty crates that are put into one place, or ten stacks of them, are fun. Each pair that has to come apart takes its
+// time, and so does each body that isn't left in peace.
+constexpr int kMostPairsAndBodies = 2000;
 constexpr float kInsideShare = 0.6f; ///< of a thing's scale: nearer to each other than that, they are in one place
 constexpr float kLinkLength = 50;
 
@@ -124,6 +125,7 @@ bool IsPlacedSoundly(const LevelObjectRecord& record) {
 struct Piece {
     const LevelObjectRecord* thing;
     Vector3 place;
+    bool isInsideAnother = false;
 };
 
 /// A bridge has its links, and a stack its crates.
@@ -305,10 +307,14 @@ bool LevelStore::IsCrowded() const {
     std::vector<Piece> pieces;
     for (const LevelObjectRecord& record : Records) AddPieces(record, pieces);
     std::ranges::sort(pieces, {}, [](const Piece& piece) { return piece.place.x; });
-    int pairs = 0;
+    int count = 0;
     for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)
         for (auto other = piece + 1; other != pieces.end() && other->place.x < piece->place.x + kLargeThingScale;
-             ++other)
-            if (AreInsideEachOther(*piece, *other) && ++pairs > kMostPairsInside) return true;
+             ++other) {
+            if (!AreInsideEachOther(*piece, *other)) continue;
+            ++count;
+            for (Piece* body : {&*piece, &*other}) count += !std::exchange(body->isInsideAnother, true);
+            if (count > kMostPairsAndBodies) return true;
+        }
     return false;
 }

@@ -9,23 +9,38 @@
 
 #include <algorithm>
 
+/// Of a level's name: without its number, which may change.
+static std::string GetTitle(std::string name) {
+    name = ToShownLevelName(std::move(name));
+    return name.substr(std::min(name.find_first_not_of("0123456789"), name.size()));
+}
+
 Coroutine BundledFileInstaller::Start() {
     Installed = false;
     RemoveFormerFiles();
     for (const Ref<TextAsset>& file : Files) {
         LevelStore level(ToLevelFileName(std::string(file->GetName())));
-        if (level.Exists(LevelStore::kBuiltIn)) continue;
+        if (level.Exists(LevelStore::kBuiltIn) && level.Read(LevelStore::kBuiltIn) != LevelReading::Unreadable)
+            continue;
         if (level.ReadFromData(file->GetScript()) == LevelReading::Done && level.Write(LevelStore::kBuiltIn))
             FileModifier::MarkNoBackup(level.GetFilePath(LevelStore::kBuiltIn));
         co_yield nullptr;
     }
-    // An earlier version's level may have been the chosen one.
-    if (GameState::ChosenLevelKind == LevelStore::kBuiltIn &&
-        !LevelStore(ToLevelFileName(GameState::ChosenLevel)).Exists(LevelStore::kBuiltIn)) {
-        GameState::ChosenLevel = GameState::kFirstLevel;
-        GameState::ChosenLandscape = 0;
-    }
+    GameState::RiddenBuiltInLevel = FindTodaysName(GameState::RiddenBuiltInLevel);
+    if (GameState::ChosenLevelKind == LevelStore::kBuiltIn) ChooseTodaysLevel();
     Installed = true;
+}
+
+void BundledFileInstaller::ChooseTodaysLevel() const {
+    const std::string former = std::exchange(GameState::ChosenLevel, FindTodaysName(GameState::ChosenLevel));
+    if (GetTitle(GameState::ChosenLevel) != GetTitle(former)) GameState::ChosenLandscape = 0;
+}
+
+std::string BundledFileInstaller::FindTodaysName(const std::string& level) const {
+    if (LevelStore(ToLevelFileName(level)).Exists(LevelStore::kBuiltIn)) return level;
+    for (const Ref<TextAsset>& file : Files)
+        if (const std::string name(file->GetName()); GetTitle(name) == GetTitle(level)) return ToShownLevelName(name);
+    return std::string(GameState::kFirstLevel);
 }
 
 /// A file goes once the disk has the time on its track under today's name: only the file tells which track that is, and

@@ -5,7 +5,7 @@
 #include "Runtime/Shaders/TextAsset.h"
 
 /// Copies the levels that come with the game into their folder, one a frame. A file that is there already stays as it
-/// is, unless it is an earlier version's and nobody has changed it.
+/// is, unless it is damaged, or an earlier version's that nobody has changed.
 class BundledFileInstaller : public Script {
 public:
     ScriptArray<Ref<TextAsset>> Files;    ///< level files, each named like its level
@@ -19,6 +19,9 @@ public:
     Coroutine Start();
 
 private:
+    void ChooseTodaysLevel() const;
+    /// An earlier version's level may have another number now. The first level for one that is no longer there.
+    std::string FindTodaysName(const std::string& level) const;
     void RemoveFormerFiles() const;
     std::vector<LevelStore> FindFormerLevels() const;
     void MoveBestTimes(const std::vector<LevelStore>& formerLevels) const;

@@ -25,7 +25,7 @@ std::string MakeDisplayLabel(const std::string& name) {
 void LevelSelection::Start() {
     m_Preview = Texture2D::Create(LevelStore::kPictureWidth, LevelStore::kPictureHeight, TextureFormat::RGB24, false);
     LevelFileList::Refresh();
-    if (GetOpenList().empty()) GameState::ChosenLevelKind = LevelStore::kBuiltIn;
+    if (GetOpenList().empty()) OpenList(LevelStore::kBuiltIn);
     m_LastFile = LevelStore(ToLevelFileName(GameState::ChosenLevel)).GetFilePath(GameState::ChosenLevelKind);
     ShowPreview();
 }
@@ -53,6 +53,10 @@ int LevelSelection::GetCount() const { return GetOpenList().GetLength(); }
 void LevelSelection::OpenList(int kind) {
     if (std::exchange(GameState::ChosenLevelKind, kind) == kind) return;
     GameState::ChosenLevelIndex = 0;
+    if (kind == LevelStore::kBuiltIn) {
+        GameState::ChosenLevel = GameState::RiddenBuiltInLevel;
+        LevelFileList::SelectLevelFile();
+    }
     ShowPreview();
 }
 

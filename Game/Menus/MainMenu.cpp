@@ -189,7 +189,7 @@ void MainMenu::DrawOptions() {
     GUI::Label({244, 14, 200, 30}, "Options", Style("title"));
     toggle(69, GameState::KeyPictureWanted, "Show introduction");
     toggle(127, GameState::TouchAreasShown, "Show touch areas");
-    toggle(185, GameState::TouchAreasSwapped, "Swap the controls");
+    toggle(185, GameState::TouchAreasSwapped, "Swap touch areas");
 }
 
 IMPLEMENT_SCRIPT(MainMenu)

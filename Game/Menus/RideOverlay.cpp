@@ -4,7 +4,6 @@
 #include "Game/GameTexts.h"
 #include "Game/Levels/LevelFileList.h"
 #include "Game/Levels/SkinStyle.h"
-#include "Game/Menus/TouchAreas.h"
 #include "Game/Online/Preferences.h"
 #include "Game/Ride/LevelSession.h"
 #include "Game/Ride/RideReplay.h"
@@ -62,11 +61,11 @@ void RideOverlay::Start() {
 void RideOverlay::LateUpdate() {
     m_Clock.Update();
     m_Advice.Update();
-    const bool isKeyPressed = Input::GetAnyKeyDown() && Input::GetTouchCount() == 0; // many click on "Go!" first
-    if (isKeyPressed || BikeController::GetThrottle() != 0) m_ShowsKeys = false;
-    if (m_AreaNames == AreaNames::Waiting && IsTouchAreaHeld()) m_AreaNames = AreaNames::Shown;
-    if (m_AreaNames == AreaNames::Shown && (GameState::Crashed || GameState::Finished)) m_AreaNames = AreaNames::Known;
+    m_TouchAreas.Update();
     if (GameState::IsRideLive()) m_HasRidden = true;
+    // Any other key may have been meant for the camera's flight, or for another window.
+    const bool isSteered = BikeController::GetThrottle() != 0 || BikeController::GetLean() != 0;
+    if (GameState::IsRideLive() && isSteered) m_ShowsKeys = false;
     if (!GameState::Finished)
         m_Result = Result::None;
     else if (m_Result == Result::None)
@@ -95,8 +94,7 @@ void RideOverlay::OnGUI() {
             kNoticeWindow, m_NoticeRect, [this](int) { DrawNotice(); }, "Level not compatible");
         return;
     }
-    if (GameState::TouchAreasShown && !GameState::Finished)
-        DrawTouchAreas(TouchAreaImage, m_AreaNames == AreaNames::Shown);
+    m_TouchAreas.Draw(TouchAreaImage);
     DrawTimes();
     DrawIntroduction();
     if (!GetAdvice().empty()) DrawHeadline(GetAdvice());
@@ -123,7 +121,7 @@ void RideOverlay::DrawTimes() const {
     GUI::Label(Rect(left, top, bestWidth, kTimeHeight), bestTime, Style("centered"));
 }
 
-/// The keys below the bike until one is pressed, and the name of the level above it until the ride is live.
+/// The keys below the bike until he rides, and the name of the level above it until the ride is live.
 void RideOverlay::DrawIntroduction() const {
     if (m_ShowsKeys) {
         const Rect place(Screen::GetWidth() / 2 - 264, Screen::GetHeight() - 168, 528, 160);
@@ -141,13 +139,19 @@ void RideOverlay::DrawFinishPanel() const {
     GUI::Label({20, 48, 360, 48}, FormatTime(GetElapsed()), Style("large"));
     const bool isLost = m_Result == Result::NewBest && !PlayerPrefs::AreKept();
     GUI::Label({20, 92, 360, 24}, isLost ? kNotSaved : m_Comparison, Style("smallCentered"));
-    if (GUI::Button({72, 124, 124, 48}, "Again")) LevelSession::Get()->Respawn();
-    const std::string_view next = LevelFileList::IsLastChosen() ? "First level" : "Next level";
-    if (GUI::Button({204, 124, 124, 48}, next, Style("accent")) || IsKeyPressed(kKeyReturn)) GoToNextLevel();
-    GUI::Label({72, 172, 124, 24}, "R", Style("smallCentered"));
-    GUI::Label({204, 172, 124, 24}, "Return", Style("smallCentered"));
+    const bool isOnlyLevel = GameState::GetLevelNames(GameState::ChosenLevelKind).size() == 1;
+    const float left = isOnlyLevel ? 138 : 72;
+    if (GUI::Button({left, 124, 124, 48}, "Again")) LevelSession::Get()->Respawn();
+    GUI::Label({left, 172, 124, 24}, "R", Style("smallCentered"));
+    if (!isOnlyLevel) DrawNextButton();
     GUI::EndGroup();
     if (GUI::Button(BesideRider(-60, 110, 120, 44), "Replay", Style("plate"))) RideReplay::Get()->Show();
+}
+
+void RideOverlay::DrawNextButton() const {
+    const std::string_view next = LevelFileList::IsLastChosen() ? "First level" : "Next level";
+    if (GUI::Button({204, 124, 124, 48}, next, Style("accent")) || IsKeyPressed(kKeyReturn)) GoToNextLevel();
+    GUI::Label({204, 172, 124, 24}, "Return", Style("smallCentered"));
 }
 
 /// In the place of the scene bar.

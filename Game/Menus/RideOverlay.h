@@ -2,6 +2,7 @@
 
 #include "Game/Menus/RideAdvice.h"
 #include "Game/Menus/RideClock.h"
+#include "Game/Menus/TouchAreas.h"
 #include "Game/Online/RideReport.h"
 #include "Game/Online/StarRow.h"
 #include "NuvakEngine/GUI.h"
@@ -26,8 +27,6 @@ public:
 
 private:
     enum class Result { None, Finished, NewBest };
-    /// Whoever touches one of the areas learns what all of them do, until that ride ends.
-    enum class AreaNames { Waiting, Shown, Known };
 
     void NoteResult();
     void GoToNextLevel() const;
@@ -35,18 +34,19 @@ private:
     void DrawTimes() const;
     void DrawIntroduction() const;
     void DrawFinishPanel() const;
+    void DrawNextButton() const;
     void DrawServerPanel();
     void DrawRating(const Rect& row, float rating);
     void DrawReplayBanner() const;
     void DrawNotice() const;
 
+    TouchAreas m_TouchAreas;
     RideClock m_Clock;
     RideAdvice m_Advice;
     RideReport m_Report;
     Result m_Result = Result::None;
     std::string m_Comparison; ///< of the result with the best time before it
     bool m_ShowsKeys = false;
-    AreaNames m_AreaNames = AreaNames::Waiting;
     bool m_HasRidden = false;
     Rect m_NoticeRect;
 };

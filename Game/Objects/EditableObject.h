@@ -78,6 +78,7 @@ public:
     void ShowProp(int index, bool isShown) const;
     /// Null for what isn't a chain.
     Ref<EditableObject> GetOtherEnd() const;
+    bool IsFullyStretched() const;
     bool IsRotationFree() const { return m_RotationFree; }
 
 private:

@@ -138,3 +138,9 @@ Ref<EditableObject> EditableObject::GetOtherEnd() const {
     const Ref<GameObject>& other = HostObject ? HostObject : Anchor;
     return other ? GetComponent<EditableObject>(other) : nullptr;
 }
+
+bool EditableObject::IsFullyStretched() const {
+    const Ref<EditableObject> other = GetOtherEnd();
+    return other &&
+           Distance(GetTransform().GetPosition(), other->GetTransform().GetPosition()) > MaxLength - LinkLength / 2;
+}

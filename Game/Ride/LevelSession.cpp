@@ -24,16 +24,14 @@ void ShowWholeLevel() { Script::GetTransform(Camera::GetMain()).SetPosition(Game
 
 /// Nobody wants to miss how he lands. One who has left the track never does.
 bool IsRiderFalling() {
-    constexpr float kFallSpeed = 15, kNear = 40;
-    constexpr int kSolid = 1 << Layers::kGround | 1 << Layers::kThings | 1 << Layers::kHazards | 1 << Layers::kFittings;
+    constexpr float kFallSpeed = 15, kNear = 20; // half as high as he sits
+    constexpr int kSolid = 1 << Layers::kGround | 1 << Layers::kThings | 1 << Layers::kHazards |
+                           1 << Layers::kFittings | 1 << Layers::kBike; // his wreck
     const Ref<GameObject> pelvis = Script::Find(GameTexts::kPelvis);
     if (!pelvis) return false;
     const Rigidbody& body = *Script::GetComponent<Rigidbody>(pelvis);
     const Vector3 place = body.GetPosition();
-    // Behind the track's ends the land goes on, and then falls away.
-    const ScriptArray<Vector3>& track = GameState::GroundPoints;
-    const float endHeight = place.x < track[0].x ? track[0].y : track.back().y;
-    if (place.y <= FindGroundHeight(place.x).value_or(endHeight)) return false;
+    if (place.y <= FindLandHeight(place.x)) return false;
     const bool isHighUp = !Physics::Raycast(place, -Vector3::kUp, kNear, kSolid);
     return isHighUp || Mathf::Abs(body.GetVelocity().y) > kFallSpeed;
 }
@@ -96,6 +94,7 @@ void LevelSession::OpenLevel(LevelReading reading, const LevelStore& level) {
 }
 
 void LevelSession::BuildLevel() {
+    if (GameState::ChosenLevelKind == LevelStore::kBuiltIn) GameState::RiddenBuiltInLevel = GameState::ChosenLevel;
     GameState::GroundPoints = m_Store.Points;
     StartMarker->SetPosition(m_Store.Points.front());
     EndMarker->SetPosition(m_Store.Points.back());

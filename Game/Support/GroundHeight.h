@@ -9,3 +9,9 @@ inline std::optional<float> FindGroundHeight(float x) {
     const Vector3 before = after[-1];
     return Mathf::Lerp(before.y, after->y, (x - before.x) / (after->x - before.x));
 }
+
+/// The land goes on behind the outline's ends, at their height.
+inline float FindLandHeight(float x) {
+    const ScriptArray<Vector3>& track = GameState::GroundPoints;
+    return FindGroundHeight(x).value_or(x < track[0].x ? track[0].y : track.back().y);
+}

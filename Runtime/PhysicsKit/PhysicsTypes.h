@@ -95,7 +95,8 @@ struct MeshGeometry {
 };
 
 /// The force of a tyre by the speed at which it slips over the ground: it rises from nothing to the extremum, goes over
-/// to the asymptote and stays there. The stiffness multiplies it.
+/// to the asymptote and stays there. The stiffness multiplies it. A wheel that stands doesn't slip up to the extremum's
+/// force.
 struct WheelFrictionCurve {
     float extremumSlip = 1, extremumValue = 20000;
     float asymptoteSlip = 2, asymptoteValue = 10000;

@@ -118,6 +118,8 @@ struct ActorRecord {
     // Waiting for the next step.
     Vector3f force, torque;
     std::optional<PhysicsPose> kinematicTarget;
+
+    Vector3f velocityGain; ///< by the forces of this step
 };
 
 struct JointRecord {

@@ -13,30 +13,38 @@ namespace {
 /// The part of its depth in the ground that a wheel at the end of its travel loses in a step.
 constexpr float kPushOutPart = 0.2f;
 
-/// With the sign of the slip.
-float GetTyreForce(const WheelFrictionCurve& curve, float slip) {
-    const float speed = std::abs(slip);
-    float force = curve.asymptoteValue;
-    if (speed < curve.extremumSlip) {
-        const float t = speed / curve.extremumSlip;
-        force = curve.extremumValue * t * (2 - t);
-    } else if (speed < curve.asymptoteSlip) {
-        const float t = (speed - curve.extremumSlip) / (curve.asymptoteSlip - curve.extremumSlip);
-        force = Lerp(curve.extremumValue, curve.asymptoteValue, t * t * (3 - 2 * t));
-    }
-    return std::copysign(force * curve.stiffnessFactor, slip);
-}
+/// How a tyre slips over the ground along one direction: the speed falls from `start` by `response` for each impulse.
+struct Slip {
+    float start, response;
+};
 
-/// The impulse that the curve gives for the slip that is left after this very impulse. Found by halving.
-template <class Slip> float FindTyreImpulse(const WheelFrictionCurve& curve, float seconds, Slip slipAfter) {
-    constexpr int kHalvings = 28;
-    if (slipAfter(0) == 0) return 0;
-    float high = std::max(curve.extremumValue, curve.asymptoteValue) * curve.stiffnessFactor * seconds, low = -high;
-    for (int i = 0; i < kHalvings; ++i) {
-        const float middle = (low + high) / 2;
-        (middle < GetTyreForce(curve, slipAfter(middle)) * seconds ? low : high) = middle;
+/// The impulse that the curve gives for the slip that is left after this very impulse. The slower a wheel rolls, the
+/// less it slips for the same force: one that stands holds its place, up to the extremum, and slides beyond that.
+float FindTyreImpulse(const WheelFrictionCurve& curve, float seconds, float rollingSpeed, const Slip& slip) {
+    const float part = std::min(rollingSpeed / curve.extremumSlip, 1.0f);
+    const float extremumSlip = part * curve.extremumSlip, asymptoteSlip = part * curve.asymptoteSlip;
+    const float most = curve.extremumValue * curve.stiffnessFactor * seconds;
+    const float sliding = curve.asymptoteValue * curve.stiffnessFactor * seconds;
+    const float speed = std::abs(slip.start);
+    const auto withSign = [&](float impulse) { return std::copysign(impulse, slip.start); };
+
+    // Up to the extremum the curve is a parabola: most * t * (2 - t), with t the part of the extremum's slip.
+    if (speed <= extremumSlip + most * slip.response) {
+        const float linear = extremumSlip / 2 + most * slip.response;
+        if (!(linear > 0)) return 0;
+        const float t = speed / (linear + std::sqrt(std::max(0.0f, linear * linear - most * slip.response * speed)));
+        return withSign(most * t * (2 - t));
     }
-    return (low + high) / 2;
+    if (speed >= asymptoteSlip + sliding * slip.response) return withSign(sliding);
+
+    constexpr int kHalvings = 20;
+    float low = 0, high = 1;
+    for (int i = 0; i < kHalvings; ++i) {
+        const float t = (low + high) / 2;
+        const float impulse = Lerp(most, sliding, t * t * (3 - 2 * t));
+        (speed - impulse * slip.response > Lerp(extremumSlip, asymptoteSlip, t) ? low : high) = t;
+    }
+    return withSign(Lerp(most, sliding, low * low * (3 - 2 * low)));
 }
 
 /// A direction in which a wheel pushes its body, and the ground back.
@@ -147,25 +155,38 @@ private:
     }
 
     float FindForwardImpulse() const {
-        const float velocity = m_Forward.GetFreeVelocity();
-        return FindTyreImpulse(m_Geometry->forward, m_Seconds, [&](float impulse) {
-            return GetSpinAfter(impulse) * m_Geometry->radius - (velocity + impulse * m_Forward.GetResponse());
-        });
+        const float velocity = m_Forward.GetFreeVelocity(), response = m_Forward.GetResponse();
+        const float held = FindImpulse(m_Geometry->forward, {-velocity, response});
+        const float spin = GetUnbrakedSpin(held);
+        if (std::abs(spin) <= GetBraking()) return held;
+
+        const float radius = m_Geometry->radius;
+        const float freeSpin = GetUnbrakedSpin(0) - std::copysign(GetBraking(), spin);
+        return FindImpulse(m_Geometry->forward,
+                           {freeSpin * radius - velocity, response + radius * radius / GetInertia()});
     }
 
     float FindSidewaysImpulse() const {
-        const float velocity = m_Sideways.GetFreeVelocity();
-        return FindTyreImpulse(m_Geometry->sideways, m_Seconds,
-                               [&](float impulse) { return -(velocity + impulse * m_Sideways.GetResponse()); });
+        return FindImpulse(m_Geometry->sideways, {-m_Sideways.GetFreeVelocity(), m_Sideways.GetResponse()});
     }
 
-    /// At the end of the step, when the tyre pushes the body forward with this impulse.
-    float GetSpinAfter(float impulse) const {
-        const WheelState& state = m_Shape->wheel;
-        const float radius = m_Geometry->radius, inertia = m_Geometry->mass * radius * radius / 2;
-        const float unbraked = state.spin + (state.motorTorque * m_Seconds - impulse * radius) / inertia;
-        return std::copysign(std::max(0.0f, std::abs(unbraked) - state.brakeTorque * m_Seconds / inertia), unbraked);
+    float FindImpulse(const WheelFrictionCurve& curve, const Slip& slip) const {
+        return FindTyreImpulse(curve, m_Seconds, std::abs(m_Shape->wheel.spin) * m_Geometry->radius, slip);
     }
+
+    // At the end of the step, when the tyre pushes the body forward with this impulse.
+    float GetUnbrakedSpin(float impulse) const {
+        const WheelState& state = m_Shape->wheel;
+        return state.spin + (state.motorTorque * m_Seconds - impulse * m_Geometry->radius) / GetInertia();
+    }
+    float GetSpinAfter(float impulse) const {
+        const float unbraked = GetUnbrakedSpin(impulse);
+        return std::copysign(std::max(0.0f, std::abs(unbraked) - GetBraking()), unbraked);
+    }
+
+    /// The spin that the brake can take away in the step.
+    float GetBraking() const { return m_Shape->wheel.brakeTorque * m_Seconds / GetInertia(); }
+    float GetInertia() const { return m_Geometry->mass * m_Geometry->radius * m_Geometry->radius / 2; }
 
     ShapeRecord* m_Shape = nullptr;
     const WheelGeometry* m_Geometry = nullptr;

@@ -120,7 +120,6 @@ TEST_F(Editor, GrowsWithItsWindowAndIsUsedAsBefore) {
 
 TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
     const std::vector<Vector2> strokes[] = {
-        {{512, 384}},                                     // a click
         {{40, 384}, {60, 200}, {300, 200}},               // from the start marker, which comes along
         {{200, 640}, {210, 130}, {220, 640}, {890, 130}}, // too steep
         {{700, 300}, {200, 400}, {1020, 10}, {800, 760}}, // backwards, and over both bars
@@ -139,7 +138,8 @@ TEST_F(Editor, AnyStrokeGivesAnOutlineThatCanBeSaved) {
         EXPECT_FALSE(GameState::OutlineFinished);
     }
     Stroke({{400, 740}, {500, 400}});
-    EXPECT_FALSE(GameState::OutlineFinished) << "A stroke from the toolbar draws nothing";
+    Click(Vector2{512, 384});
+    EXPECT_FALSE(GameState::OutlineFinished) << "Neither a stroke from the toolbar nor a click draws anything";
 }
 
 TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
@@ -162,9 +162,31 @@ TEST_F(Editor, ALineIsDrawnAgainUntilItCarriesALandscape) {
     EXPECT_EQ(GameState::GroundPoints[50].y, second);
     EXPECT_FALSE(GetLevel().HasLandscape());
     EXPECT_GT(drawAt(300), 0);
-    EXPECT_EQ(drawAt(500), second);
+    const float last = drawAt(500);
+    EXPECT_NEAR(last, second, 1);
     Click(Tool::Scenery);
-    EXPECT_EQ(drawAt(300), second);
+    EXPECT_EQ(drawAt(300), last);
+}
+
+TEST_F(Editor, AStrokeOverALineLeavesTheRestAsItWas) {
+    std::vector<Vector2> hills;
+    for (float x = 160; x < 900; x += 5) hills.push_back({x, 384 + 30 * std::sin(x / 20)});
+    Stroke(hills);
+    for (const bool afterTheMenu : {false, true}) {
+        if (afterTheMenu) {
+            Click(kMenuTab);
+            EnterEditor();
+        }
+        const ScriptArray<Vector3> before = GameState::GroundPoints;
+        const float top = afterTheMenu ? 300 : 340;
+        Stroke({{400, 384}, {490, top}, {530, top}, {620, 384}});
+        ASSERT_TRUE(GameState::OutlineFinished);
+        const ScriptArray<Vector3>& after = GameState::GroundPoints;
+        ASSERT_EQ(after.size(), before.size());
+        EXPECT_GT(after[before.size() / 2].y, before[before.size() / 2].y + 50);
+        for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(after[i] == before[i] || std::abs(after[i].x) < 700) << i;
+        for (size_t i = 1; i < after.size(); ++i) EXPECT_LT(std::abs(after[i].y - after[i - 1].y), 70);
+    }
 }
 
 TEST_F(Editor, TheWheelComesNearerToWhatIsUnderThePointerAndTheViewStaysInBounds) {
@@ -251,6 +273,44 @@ TEST_F(Editor, ATestRideFromAnywhereLeavesNothingBehindHoweverItEnds) {
     const size_t objects = CountObjects();
     rideOntoTheMine();
     EXPECT_EQ(CountObjects(), objects);
+}
+
+TEST_F(Editor, ATestRideEndsBehindTheFlagAndNobodyIsFollowedOffTheLand) {
+    DrawGround();
+    Key('b');
+    Click(Tool::Ride);
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    const float start = GetBike().GetPosition().x;
+    Hold({kKeyUp});
+    ASSERT_TRUE(RideUntil([] { return GameState::Finished; }));
+    RunFrames(150);
+    EXPECT_FALSE(GameState::Crashed);
+    EXPECT_LT(GetBike().GetVelocity().Length(), 1);
+
+    Click(Vector2{512, 144}); // Ride again
+    ASSERT_TRUE(RideUntil(GameState::IsRideLive));
+    EXPECT_NEAR(GetBike().GetPosition().x, start, 5);
+    PutBike({2100, -400, 0});
+    ASSERT_TRUE(RideUntil([] { return GameState::Crashed; }));
+    RunFrames(150);
+    EXPECT_GT(GetView().y, -200);
+}
+
+TEST_F(Editor, ThingsGoWithTheToolbarOnlyWhenOneOfThemIsDroppedThere) {
+    DrawGround();
+    const Ref<EditableObject> first = Place(kCrate, {-300, 100, 0}), second = Place(kCrate, {300, 100, 0});
+    const auto drag = [&](const Vector3& grip) {
+        Hold({kKeyLeftShift});
+        Click(ToPixel(first));
+        Hold({});
+        ASSERT_EQ(GameState::Selection.size(), 2u);
+        Stroke({ToPixel(grip), {ToPixel(grip).x, 700}});
+    };
+    drag({0, -150, 0});
+    EXPECT_EQ(Things::FindAll().size(), 2u);
+    GameState::Selection = {Ref<GameObject>(second->GetGameObject())};
+    drag(GetPosition(second));
+    EXPECT_EQ(Things::FindAll().size(), 0u);
 }
 
 TEST_F(Editor, ShippedLevelsComeThroughUnchanged) {

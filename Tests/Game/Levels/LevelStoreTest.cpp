@@ -87,7 +87,8 @@ TEST(LevelStore, APileMayBeChangedButNotRiddenWhenItWouldStopTheGame) {
         int most;
         float step = 0; ///< to the next one, in rows of eleven
     } cases[] = {
-        {"Crate-0-1", 60}, {"Stack-9-1", 10}, {"Stack-9-1", 55, 31}, {"Spring-13-1", 30}, {"Bridge-10-1#600#0#0#T", 15},
+        {"Crate-0-1", 60},     {"Stack-9-1", 10},   {"Stack-9-1", 55, 31},
+        {"Stack-9-1", 80, 35}, {"Spring-13-1", 30}, {"Bridge-10-1#600#0#0#T", 15},
     };
     for (const auto& [thing, most, step] : cases) {
         LevelStore level = MakeLevel(), read = MakeLevel();

@@ -24,7 +24,8 @@ using testing::HasSubstr;
 namespace {
 
 // From the menu's middle.
-constexpr Vector2f kOnlineTab = {-250, -190}, kOwnTab = {-150, -190}, kPicture = {-250, -10};
+constexpr Vector2f kBuiltInTab = {-350, -190}, kOnlineTab = {-250, -190}, kOwnTab = {-150, -190};
+constexpr Vector2f kPicture = {-250, -10};
 constexpr Vector2f kPrevious = {-385, -10}, kNext = {-115, -10}, kSliderStart = {-388, 95}, kSliderEnd = {-112, 95};
 constexpr Vector2f kFrontBike = {198, -70};
 
@@ -173,6 +174,22 @@ TEST_F(Menu, EachLevelComesInItsOwnLandscapeUntilThePlayerPicksAnother) {
     EXPECT_EQ(GameState::ChosenLandscape, 0);
     ClickAt(kPrevious);
     EXPECT_EQ(GameState::ChosenLandscape, 1);
+}
+
+TEST_F(Menu, ALookAtAnotherListLeadsBackToTheLevelThatWasRidden) {
+    Store(MakeLevel("A"));
+    Open();
+    for (int i = 0; i < 5; ++i) Press(kKeyRight);
+    Press(kKeyReturn);
+    ASSERT_TRUE(RideUntil([] { return GameState::Running; }));
+    const std::string ridden = GameState::ChosenLevel;
+    Open();
+    Press(kKeyRight);
+    ClickAt(kOwnTab);
+    EXPECT_EQ(GameState::ChosenLevel, "A");
+    ClickAt(kBuiltInTab);
+    EXPECT_EQ(GameState::ChosenLevel, ridden);
+    EXPECT_EQ(GameState::ChosenLevelIndex, 5);
 }
 
 TEST_F(Menu, AThousandLevelsAreAllWithinReach) {

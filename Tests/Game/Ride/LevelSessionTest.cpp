@@ -148,13 +148,36 @@ TEST_F(Session, AnEarlierVersionsLevelGoesUnlessItWasChangedAndATimeFollowsItsTr
     EXPECT_EQ(GameState::ChosenLevel, GameState::kFirstLevel);
 }
 
-TEST_F(Session, AShippedLevelThatWasDeletedComesBackAndAChangedOneStays) {
+TEST_F(Session, WhoeverPlaysOnAfterAnUpdateIsWhereHeWas) {
+    StartGame();
+    const auto restart = [&](const char* chosen, int kind, const char* ridden) {
+        PlayerPrefs::SetString("Level", chosen);
+        PlayerPrefs::SetInt("LevelKind", kind);
+        PlayerPrefs::SetString("BuiltInLevel", ridden);
+        Application::LoadLevel("Loader");
+        RunFrames();
+        return RideUntil([] { return Application::GetLoadedLevelName() != "Loader"; });
+    };
+    const std::string renumbered = GameState::BuiltInLevels[13];
+    ASSERT_TRUE(restart(("77" + renumbered.substr(2)).c_str(), LevelStore::kBuiltIn, ""));
+    EXPECT_EQ(GameState::ChosenLevel, renumbered);
+    ASSERT_TRUE(restart("Gone", LevelStore::kOwn, ("77" + renumbered.substr(2)).c_str()));
+    EXPECT_EQ(GameState::RiddenBuiltInLevel, renumbered);
+    EXPECT_EQ(GameState::ChosenLevel, "Gone");
+    TakeMessages(); // it can't be read
+}
+
+TEST_F(Session, AShippedLevelThatWasDeletedOrDamagedComesBackAndAChangedOneStays) {
     StartRide();
     ASSERT_TRUE(LevelSession::Get()->SaveRecord(12));
     const LevelStore deleted(ToLevelFileName(GameState::BuiltInLevels[1]));
+    LevelStore damaged(ToLevelFileName(GameState::BuiltInLevels[2]));
     ASSERT_TRUE(RemovePath(deleted.GetFilePath(LevelStore::kBuiltIn)));
+    ASSERT_TRUE(WriteBufferToNewFile("", 0, damaged.GetFilePath(LevelStore::kBuiltIn)));
 
     StartRide();
+    EXPECT_THAT(TakeMessages(), testing::ElementsAre(HasSubstr("can't be read")));
+    EXPECT_EQ(damaged.Read(LevelStore::kBuiltIn), LevelReading::Done);
     EXPECT_TRUE(deleted.Exists(LevelStore::kBuiltIn));
     EXPECT_EQ(LevelSession::Get()->GetRecordValue(), 12);
 }

@@ -161,20 +161,52 @@ TEST_F(PhysicsSceneTest, BodiesWakeWhenTheirSupportGoes) {
     EXPECT_LT(HeightOf(upper), 9);
 }
 
-TEST_F(PhysicsSceneTest, KinematicBodiesCarryWhatStandsOnThem) {
+TEST_F(PhysicsSceneTest, WhatALiftTakesAlongMovesInStepWithIt) {
     const ActorId lift = AddBody(BoxGeometry{{50, 5, 50}}, {0, -5, 0}, {.isKinematic = true});
     const ActorId load = AddBody(kCube, {0, 10, 0});
-    for (int i = 1; i <= 100; ++i) {
-        scene.SetKinematicTarget(lift, {{0.05f * i, -5 + 0.05f * i, 0}, {}});
+    const ShapeId above = scene.CreateShape(
+        lift, {.geometry = BoxGeometry{{20, 1, 20}}, .localPose = {{0, 26.1f, 0}, {}}, .isTrigger = true});
+    const ActorId lantern = AddBody(SphereGeometry{5}, {0, -40, 0});
+    JointSettings chain;
+    chain.twistMotion = chain.swing1Motion = JointMotion::Free;
+    chain.frames[0].anchor = {0, 25, 0};
+    chain.frames[1].anchor = {0, -10, 0};
+    scene.CreateJoint(lantern, lift, chain);
+    Run(6);
+    ASSERT_TRUE(scene.IsSleeping(load));
+
+    const auto heightAt = [](int step) { return 50 - 50 * std::cos(0.008f * static_cast<float>(step)) - 5; };
+    for (int i = 1; i <= 600; ++i) {
+        scene.SetKinematicTarget(lift, {{0, heightAt(i), 0}, {}});
+        scene.Step(kStep);
+        ASSERT_NEAR(HeightOf(load), heightAt(i) + 15, 0.05f) << i;
+        ASSERT_NEAR(HeightOf(lantern), heightAt(i) - 35, 0.05f) << i;
+        ASSERT_THAT(scene.GetTriggerReports(), IsEmpty()) << i;
+        ShapeHit hit;
+        ASSERT_TRUE(scene.Raycast({15, heightAt(i) + 60, 0}, {0, -1, 0}, 100, hit)) << i;
+        ASSERT_EQ(hit.shape, above) << i;
+        ASSERT_TRUE(scene.Raycast({100, heightAt(i) + 4.9f, 0}, {-1, 0, 0}, 100, hit)) << i;
+    }
+
+    const float speed = (heightAt(600) - heightAt(599)) / kStep;
+    EXPECT_NEAR(scene.GetVelocity(lift).y, speed, 0.01f);
+    scene.SetKinematic(lift, false);
+    scene.Step(kStep);
+    EXPECT_NEAR(scene.GetVelocity(lift).y, speed, 0.5f) << "it goes on by itself";
+}
+
+TEST_F(PhysicsSceneTest, WallsPushAndFerriesCarry) {
+    const ActorId ferry = AddBody(BoxGeometry{{200, 5, 50}}, {0, -5, 0}, {.isKinematic = true});
+    const ActorId wall = AddBody(BoxGeometry{{1, 20, 20}}, {-30, 20, 0}, {.isKinematic = true});
+    const ActorId pushed = AddBody(kCube, {0, 10, 0}), carried = AddBody(kCube, {100, 10, 0});
+    for (int i = 1; i <= 300; ++i) {
+        const float way = 0.0005f * static_cast<float>(i * i);
+        scene.SetKinematicTarget(ferry, {{way, -5, 0}, {}});
+        scene.SetKinematicTarget(wall, {{-30 + 2 * way, 20, 0}, {}});
         scene.Step(kStep);
     }
-    EXPECT_NEAR(scene.GetVelocity(lift).x, 2.5f, 0.01f);
-    EXPECT_NEAR(scene.GetPose(load).position.x, 5, 1);
-    EXPECT_NEAR(HeightOf(load), 15, 0.1f);
-
-    scene.SetKinematic(lift, false);
-    Run(2);
-    EXPECT_LT(HeightOf(lift), -10) << "now it falls, too";
+    EXPECT_NEAR(scene.GetPose(pushed).position.x, scene.GetPose(wall).position.x + 11, 0.05f);
+    EXPECT_NEAR(scene.GetPose(carried).position.x, scene.GetPose(ferry).position.x + 100, 0.1f);
 }
 
 TEST_F(PhysicsSceneTest, OverlappingBodiesAreNotShotApart) {
@@ -251,6 +283,15 @@ TEST_F(PhysicsSceneTest, FastBodiesAreStoppedByThinBodiesOnlyWhenTheySweepThem) 
     }
 }
 
+TEST_F(PhysicsSceneTest, AFastBodyFallsPastWhatItsPartsDontCollideWith) {
+    AddFloor();
+    scene.SetLayersCollide(8, 0, false);
+    const ActorId body = AddBody(BoxGeometry{{0.5f, 0.5f, 0.5f}}, {0, 15, 0}, {.isContinuous = true});
+    scene.CreateShape(body, {.geometry = BoxGeometry{{0.2f, 0.2f, 0.2f}}, .localPose = {{0, -2, 0}, {}}, .layer = 8});
+    Run(4);
+    EXPECT_NEAR(HeightOf(body), 0.5f, 0.05f);
+}
+
 // Surfaces ----------------------------------------------------------------------------------------------------------
 
 TEST_F(PhysicsSceneTest, EachShapeHasItsOwnSurface) {
@@ -276,6 +317,29 @@ TEST_F(PhysicsSceneTest, EachShapeHasItsOwnSurface) {
     EXPECT_NEAR(scene.GetVelocity(onIce).x, 20, 0.1f);
     EXPECT_NEAR(scene.GetPose(onFloor).position.x, 20 * 20 / (2 * 0.6f * 9.81f), 2);
     EXPECT_GT(height, 45);
+}
+
+TEST_F(PhysicsSceneTest, ABallRisesNoHigherThanItFellAndComesToRest) {
+    for (const float unit : {0.1f, 1.0f, 100.0f})
+        for (const float step : {0.005f, 0.02f, 0.033f})
+            for (const float bounciness : {0.9f, 1.0f}) {
+                scene.settings.gravity = {0, -9.81f * unit, 0};
+                scene.settings.bounceThreshold = 0.5f * unit;
+                scene.settings.sleepVelocity = 0.02f * unit;
+                const ActorId ground = AddStatic(BoxGeometry{Vector3f{50, 1, 50} * unit}, {0, -unit, 0});
+                const ActorId ball = AddBody(SphereGeometry{0.5f * unit}, {0, 5.5f * unit, 0});
+                scene.SetMaterial(
+                    scene.GetShape(ball, 0),
+                    scene.CreateMaterial({.bounciness = bounciness, .bounceCombine = CombineMode::Maximum}));
+                float top = 0; // of the last seconds
+                for (float time = 0; time < 26; time += step) {
+                    scene.Step(step);
+                    if (time > 23) top = std::max(top, HeightOf(ball) / unit - 0.5f);
+                }
+                EXPECT_NEAR(top, bounciness < 1 ? 0 : 5, 0.02f) << unit << ' ' << step;
+                scene.DestroyActor(ball);
+                scene.DestroyActor(ground);
+            }
 }
 
 TEST_F(PhysicsSceneTest, LayersCanChangeWhileShapesTouch) {
