@@ -119,6 +119,16 @@ void EditedLevel::NoteSaved(const LevelStore& level) {
     m_HasNews = true;
 }
 
+void EditedLevel::CheckOwnFile() {
+    if (m_OwnFileName.empty()) return;
+    LevelStore file(m_OwnFileName);
+    if (file.Exists(LevelStore::kOwn)) file.Read(LevelStore::kOwn);
+    if (file.HasTrackOf(m_InFile)) return;
+    m_InFile = LevelStore();
+    m_OwnFileName.clear();
+    m_HasNews = true;
+}
+
 bool EditedLevel::HasUnsavedWork() const { return !m_Recorded.HasTrackOf(m_InFile); }
 
 IMPLEMENT_SCRIPT(EditedLevel)

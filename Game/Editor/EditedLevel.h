@@ -37,7 +37,11 @@ public:
     bool TakeNews() { return std::exchange(m_HasNews, false); }
 
     void NoteSaved(const LevelStore& level);
+    /// When somebody has changed or removed its file, the level is unsaved work again.
+    void CheckOwnFile();
     bool HasUnsavedWork() const;
+    /// As LevelStore::GetTrackDigest. Empty without a file.
+    std::string GetSavedTrack() const { return m_InFile.Points.empty() ? "" : m_InFile.GetTrackDigest(); }
     /// The name of the player's own file that it came from or went to; empty without one.
     const std::string& GetOwnFileName() const { return m_OwnFileName; }
     bool IsUploadReady() const { return !m_OwnFileName.empty() && !HasUnsavedWork(); }

@@ -60,7 +60,7 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
         return needsGround(level.HasLandscape() ? ToolLook{kSceneryIcon, "Next landscape"}
                                                 : ToolLook{kSceneryIcon, "Choose a landscape", true, true});
     case Tool::Ride:
-        return needsLandscape({kRideIcon, "Ride", true, true})
+        return needsLandscape({kRideIcon, "Test ride", true, true})
             .Needs(!GameState::IsToolWindowOpen(), "Close the window first")
             .Needs(!level.IsCrowded(), LevelStore::kCrowded);
     case Tool::Help: return {kHelpIcon, "Help", true, GameState::HelpOpen};

@@ -9,6 +9,7 @@
 #include "Game/Editor/EditorGuide.h"
 #include "Game/Editor/EditorToolbar.h"
 #include "Game/Editor/HelpWindow.h"
+#include "Game/Editor/LevelDraft.h"
 #include "Game/Editor/LevelListWindow.h"
 #include "Game/Editor/NoticeWindow.h"
 #include "Game/Editor/SaveWindow.h"
@@ -41,13 +42,13 @@ private:
     /// Asks first when that would lose work.
     void ReplaceLevel(std::string caption, std::function<void()> replace);
 
+    void GoOnWith(const LevelDraft::Draft& draft);
     void KeepDraft() const;
     void ClearLevel();
     void RefreshLevelLists();
     /// From its folder, or else from the server.
     void ReadLevel(int kind, std::string fileName);
     void OpenLevel(int kind, LevelReading reading, const LevelStore& level);
-    void BuildLevel(const LevelStore& level, EditedLevel::Source source);
     Coroutine SaveLevelRoutine(std::string fileName);
     void UploadLevel();
     Coroutine UploadLevelRoutine(LevelStore level);

@@ -11,6 +11,7 @@ public:
 
     HudWindow(int id, Vector2 size) : m_ID(id), m_Size(size) {}
 
+    void SetHeight(float height) { m_Size.y = height; }
     /// In every "OnGUI". The flag outlives the call.
     void Show(bool& isOpen, std::string_view title, std::function<void()> drawContent);
 

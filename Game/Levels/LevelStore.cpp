@@ -7,6 +7,7 @@
 #include "Platform/Folders.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Web/Digests.h"
 
 #include <algorithm>
 #include <cstring>
@@ -290,6 +291,22 @@ void LevelStore::MakeRecord(GameObject& thing, bool isLoose) {
 
 bool LevelStore::HasTrackOf(const LevelStore& other) const {
     return HeaderInt == other.HeaderInt && Points == other.Points && Records == other.Records;
+}
+
+bool LevelStore::IsRiddenLike(const LevelStore& other) const {
+    const auto inLandscapeOfOther = [&](LevelObjectRecord thing, const LevelObjectRecord& otherThing) {
+        thing.Value = otherThing.Value;
+        return thing == otherThing;
+    };
+    return Points == other.Points && std::ranges::equal(Records, other.Records, inLandscapeOfOther);
+}
+
+std::string LevelStore::GetTrackDigest() const {
+    LevelStore track;
+    track.HeaderInt = HeaderInt;
+    track.Points = Points;
+    track.Records = Records;
+    return MD5HexString(track.ToBytes());
 }
 
 LevelStore::Content LevelStore::CountContent() const {

@@ -93,6 +93,10 @@ public:
 
     /// Names, record and picture may differ.
     bool HasTrackOf(const LevelStore& other) const;
+    /// The same in any landscape.
+    bool IsRiddenLike(const LevelStore& other) const;
+    /// Stands for the track: HasTrackOf is true of all levels with the same one.
+    std::string GetTrackDigest() const;
     bool operator==(const LevelStore&) const = default;
 
 private:

@@ -71,8 +71,8 @@ void MainMenu::OnGUI() {
     DrawListTabs();
     DrawLevelTitle();
     DrawLevelFacts();
-    DrawPreview();
     DrawListControls();
+    DrawPreview(); // behind the arrows, or its button would make them new ones whenever it comes and goes
     DrawVolumes();
     GUI::EndGroup();
 

@@ -48,7 +48,7 @@ void OnlineSelection::Download() {
         m_DownloadResult = reading;
         if (reading != LevelReading::Done) return;
         // Times go by name, so this one may be that of the player's own level. It goes only with a track that changed.
-        if (isReplaced && !level.HasTrackOf(before)) GameState::BestTimes.Remove(ToShownLevelName(level.LevelName));
+        if (isReplaced && !level.IsRiddenLike(before)) GameState::BestTimes.Remove(ToShownLevelName(level.LevelName));
         Selection->ShowPreview();
     });
 }

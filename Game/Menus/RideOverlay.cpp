@@ -162,6 +162,9 @@ void RideOverlay::DrawReplayBanner() const {
     GUI::Label(Rect(left, 6, kWidth, 36), RideReplay::Get()->ReachesFlag() ? "Replay" : "Replay of the beginning",
                Style("heading"));
     GUI::Label(Rect(left, 40, kWidth, 28), "Press any key to go back", Style("centered"));
+    // A touch ends it by way of the GUI, which passes over the rest of a double click.
+    const Rect everywhere(0, 0, Screen::GetWidth(), Screen::GetHeight());
+    if (GUI::Button(everywhere, {}, GUIStyle::GetNone())) RideReplay::Get()->Leave();
 }
 
 /// Above the finish panel, where nothing moves under the pointer when an answer comes.

@@ -49,9 +49,6 @@ bool DrivesBike(Behaviour& behaviour) {
     return !dynamic_cast<DropShadow*>(component->GetScript());
 }
 
-/// Whoever double-clicks wants one thing, and the first click has done it.
-bool IsRestOfDoubleClick() { return Input::GetTouchCount() > 0 && Input::GetTouch(0).tapCount > 1; }
-
 } // namespace
 
 Ref<RideReplay> RideReplay::Get() { return GetComponent<RideReplay>(ReplayManager::Instance); }
@@ -92,12 +89,9 @@ void RideReplay::BeginRecording() {
 
 // Playback
 
-void RideReplay::Show() { m_IsAskedFor = !IsRestOfDoubleClick(); }
-
 void RideReplay::Open() {
     m_Wreck = Find(GameTexts::kWreck);
     if (GameState::Crashed && !m_Wreck) return; // it comes in the next frame
-    m_IsAskedFor = false;
     GameState::ReplayShown = true;
     m_Manager->ReplayActive = false;
     m_Manager->ReplayRewind = m_Manager->IsReplaying = true;
@@ -113,7 +107,7 @@ float RideReplay::GetShownSeconds() const {
 void RideReplay::FollowReplay() {
     if (std::exchange(m_Manager->ReplayRewind, false))
         m_Manager->ReplayPlaying = true;
-    else if (m_Manager->ReplayEnded || (Input::GetAnyKeyDown() && !IsRestOfDoubleClick()))
+    else if (m_Manager->ReplayEnded || !m_IsAskedFor || (Input::GetAnyKeyDown() && Input::GetTouchCount() == 0))
         Close();
 }
 
@@ -121,7 +115,7 @@ void RideReplay::Close() {
     m_Manager->ReturnToLive();
     for (const Ref<Behaviour>& behaviour : std::exchange(m_Suspended, {})) behaviour->SetEnabled(true);
     ShowBikeForWreck(false);
-    GameState::ReplayShown = false;
+    GameState::ReplayShown = m_IsAskedFor = false;
     if (Input::GetKeyDown(GameTexts::kRespawnKey)) LevelSession::Get()->Respawn();
 }
 

@@ -17,9 +17,10 @@ public:
     void Awake();
     void LateUpdate();
 
-    /// Shows the finished ride, until its end or any key or touch. Then all goes on as if no time had passed; only
-    /// the key that starts again does that too.
-    void Show();
+    /// Shows the finished ride, until its end, any key or Leave. Then all goes on as if no time had passed; only the
+    /// key that starts again does that too.
+    void Show() { m_IsAskedFor = true; }
+    void Leave() { m_IsAskedFor = false; }
     /// The real seconds of the ride that have been shown.
     float GetShownSeconds() const;
     /// False when the ride was longer than a recording can be.

@@ -44,6 +44,8 @@ void ResetState() {
     pass.isTooltipOld = true;
 }
 
+void SetNewButtonDelay(float seconds) { GetGUIState().watch.newButtonDelay = seconds; }
+
 bool GetChanged() { return GetGUIPass().hasChanged; }
 void SetChanged(bool hasChanged) { GetGUIPass().hasChanged = hasChanged; }
 

@@ -70,6 +70,10 @@ void SetMatrix(const Matrix4x4f& matrix);
 /// Enabled and white.
 void ResetState();
 
+/// For so many seconds a button takes no press when it has come or changed under a resting pointer: a double click goes
+/// to what stood there before. It holds for all scripts, and any message may set it. 0 at first.
+void SetNewButtonDelay(float seconds);
+
 /// Sets one of the above until the end of its block.
 template <class Value, auto kGet, auto kSet> class [[nodiscard]] Scope {
 public:

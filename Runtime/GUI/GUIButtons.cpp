@@ -2,6 +2,7 @@
 #include "Runtime/GUI/GUI.h"
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIState.h"
+#include "Runtime/GUI/ScrollViewState.h"
 
 namespace Nuvak {
 
@@ -15,22 +16,39 @@ constexpr int kButtonGridHint = ControlHint("ButtonGrid");
 
 bool ContainsPointer(const Rectf& position) { return Contains(position, Event::GetCurrent().mousePosition); }
 
-/// Makes a control the hot one from a press inside it until the release, and answers true to that.
-bool FollowPress(const Rectf& position, int controlID, bool usesDrags = true) {
+struct ButtonState : GUIControlState {
+    ButtonArrival arrival;
+};
+
+/// Those in a scroll area came with it: it is the user who moves them under his pointer.
+ButtonArrival& GetArrival(int controlID) {
+    ScrollViewState* const area = InnermostScrollArea();
+    return area ? area->arrival : GUIUtility::GetStateObject<ButtonState>(controlID).arrival;
+}
+
+/// Makes a control the hot one from a press inside it until the release, and answers true to that. The face stands for
+/// what it shows.
+bool FollowPress(const Rectf& position, int controlID, int face = 0, bool usesDrags = true) {
     Event& event = Event::GetCurrent();
+    const GUIWatch& watch = GetGUIState().watch;
+    const Vector2f pointer = GetGUIPass().clip.GetAbsoluteMousePosition();
     const InputEventType type = event.GetTypeForControl(controlID);
     const bool isHot = GUIUtility::GetHotControl() == controlID;
-    const bool isPressed = type == kMouseDownEvent && ContainsPointer(position);
+    const bool isAimedAt = type == kMouseDownEvent && ContainsPointer(position);
+    const bool isPressed = isAimedAt && (!watch.IsOn() || GetArrival(controlID).TakesPress(watch, face, pointer));
     const bool isReleased = type == kMouseUpEvent && isHot;
+    if (type == kRepaintEvent && watch.IsOn())
+        GetArrival(controlID).NoteRepaint(watch, face, pointer, ContainsPointer(position));
     if (isPressed || isReleased) GUIUtility::SetHotControl(isPressed ? controlID : 0);
-    if (isPressed || isReleased || (type == kMouseDragEvent && isHot && usesDrags)) event.Use();
+    if (isAimedAt || isReleased || (type == kMouseDragEvent && isHot && usesDrags)) event.Use();
     return isReleased;
 }
 
 /// Whether it was clicked.
 bool RunButton(const Rectf& position, int controlID, const GUIControlContent& content, const GUIStyle& style, bool on) {
     if (Event::GetCurrent().type == kRepaintEvent) style.Draw(position, content, controlID, on);
-    return FollowPress(position, controlID) && ContainsPointer(position);
+    const int face = InnermostScrollArea() ? 0 : content.GetHashCode() + on;
+    return FollowPress(position, controlID, face) && ContainsPointer(position);
 }
 
 /// The cells of a button grid, and their styles.
@@ -140,8 +158,8 @@ bool Button(const Rectf& position, const GUIControlContent& content, const GUISt
 
 bool HoldButton(const Rectf& position, const GUIControlContent& content, const GUIStyle& style) {
     const int controlID = GUIUtility::GetControlID(kHoldButtonHint, FocusType::Native, position);
-    if (Event::GetCurrent().type != kRepaintEvent)
-        return FollowPress(position, controlID, false) && ContainsPointer(position);
+    const bool isReleased = FollowPress(position, controlID, 0, false);
+    if (Event::GetCurrent().type != kRepaintEvent) return isReleased && ContainsPointer(position);
     style.Draw(position, content, controlID);
     return GUIUtility::GetHotControl() == controlID && ContainsPointer(position);
 }

@@ -7,6 +7,7 @@
 #include "Runtime/Input/OnScreenKeyboard.h"
 #include "Runtime/Scripting/ScriptClass.h"
 #include "Runtime/Settings/ScreenManager.h"
+#include "Runtime/Settings/TimeManager.h"
 
 #include <ranges>
 
@@ -42,6 +43,7 @@ void GUIManager::DoRepaint() {
     const bool wasTyping = input.GetTextFieldInput();
     input.SetTextFieldInput(false); // until a field that is still there says otherwise
     m_State->texts.PurgeStaleTexts();
+    m_State->watch.BeginRepaint(GetTimeManager().GetRealtimeSinceStartup());
     ForgetDestroyedScripts();
 
     InputEvent event = GetInputEventQueue().GetLastEvent();

@@ -2,6 +2,7 @@
 // with one event; what holds only that long is apart from what lasts.
 #pragma once
 
+#include "Runtime/GUI/ButtonArrival.h"
 #include "Runtime/GUI/GUIClip.h"
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIWindows.h"
@@ -62,6 +63,7 @@ struct GUIState {
     int hotControl = 0;
     KeyboardFocus focus;
     std::unordered_map<int, std::unique_ptr<GUIControlState>> controlStates;
+    GUIWatch watch;
     RepeatTimer repeat;
     int arrowScrollbarID = 0; ///< the scrollbar whose arrow is held
 

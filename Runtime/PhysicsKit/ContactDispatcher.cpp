@@ -1,11 +1,6 @@
 #include "Runtime/PhysicsKit/ContactDispatcher.h"
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
-#include "Runtime/PhysicsKit/CollisionMesh.h"
-#include "Runtime/PhysicsKit/CollisionMeshData.h"
-#include "Runtime/PhysicsKit/SurfaceShapes.h"
-
-#include <BulletCollision/CollisionShapes/btConvexShape.h>
 
 #include <algorithm>
 #include <cmath>
@@ -14,24 +9,12 @@ namespace Nuvak {
 
 namespace {
 
-/// Contacts with a surface are known from this distance on, so that the solver can let a shape arrive instead of
-/// sinking in.
-constexpr float kSurfaceRange = 0.2f;
-
-/// Surfaces that slide faster than this against each other have their dynamic friction.
+/// Surfaces that slide faster than this against each other have their dynamic friction. It's a speed, and the materials
+/// have no other, so it doesn't follow the size.
 constexpr float kSlideSpeed = 0.5f;
 
 ShapeRecord& ShapeOf(const btCollisionObjectWrapper& object) {
     return *static_cast<ShapeRecord*>(object.getCollisionShape()->getUserPointer());
-}
-
-/// Null for a solid so small that its faces have no area.
-const CollisionMeshData* SurfaceOf(const btCollisionObjectWrapper& object) {
-    const btCollisionShape& shape = *object.getCollisionShape();
-    if (!shape.isConvex()) return &GetSurface(shape);
-    ShapeRecord& record = ShapeOf(object);
-    if (!record.surface) record.surface = ConvexSolid::CookSurface(static_cast<const btConvexShape&>(shape));
-    return record.surface.get();
 }
 
 btVector3 VelocityAt(const btCollisionObject& object, const btVector3& point) {
@@ -79,7 +62,6 @@ public:
 
     void addContactPoint(const btVector3& normal, const btVector3& pointOnSecond, btScalar distance) override {
         btPersistentManifold& manifold = *m_manifoldPtr;
-        if (distance > manifold.getContactBreakingThreshold()) return;
 
         const btCollisionObject &first = *manifold.getBody0(), &second = *manifold.getBody1();
         const bool isSwapped = &first != m_body0Wrap->getCollisionObject();
@@ -112,113 +94,17 @@ public:
         point.m_combinedFriction = Combine(a.frictionCombine, b.frictionCombine, frictionA, frictionB);
         point.m_combinedRestitution = bounciness;
 
-        const int known = manifold.getCacheEntry(point);
-        if (known >= 0)
-            manifold.replaceContactPoint(point, known);
-        else
-            manifold.addManifoldPoint(point);
+        manifold.addManifoldPoint(point);
     }
 
 private:
     const std::array<uint32_t, 32>& m_CollidingLayers;
 };
 
-/// A convex shape against the triangles of a mesh, or a round one against the surface of a box or a hull.
-class ContactDispatcher::SurfaceAlgorithm : public btActivatingCollisionAlgorithm {
-public:
-    SurfaceAlgorithm(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* convex,
-                     const btCollisionObjectWrapper* surface, bool isSurfaceFirst)
-        : btActivatingCollisionAlgorithm(info, convex, surface), m_IsSurfaceFirst(isSurfaceFirst),
-          m_Manifold(m_dispatcher->getNewManifold(convex->getCollisionObject(), surface->getCollisionObject())) {
-        m_Manifold->setContactBreakingThreshold(kSurfaceRange);
-    }
-    ~SurfaceAlgorithm() override { m_dispatcher->releaseManifold(m_Manifold); }
-
-    void processCollision(const btCollisionObjectWrapper* object0, const btCollisionObjectWrapper* object1,
-                          const btDispatcherInfo& info, btManifoldResult* result) override {
-        const btCollisionObjectWrapper& convex = *(m_IsSurfaceFirst ? object1 : object0);
-        const btCollisionObjectWrapper& surface = *(m_IsSurfaceFirst ? object0 : object1);
-        const CollisionMeshData* triangles = SurfaceOf(surface);
-        if (!triangles) return;
-        const btTransform& pose = surface.getWorldTransform();
-        const btVector3 middle = convex.getWorldTransform().getOrigin();
-        const btVector3 velocity =
-            VelocityAt(*convex.getCollisionObject(), middle) - VelocityAt(*surface.getCollisionObject(), middle);
-
-        // All contacts are found anew. What the last ones had to hold is a good first guess for those that took over.
-        struct OldContact {
-            btVector3 normal, place;
-            btScalar impulse;
-        };
-        std::array<OldContact, MANIFOLD_CACHE_SIZE> old;
-        std::array<btVector3, MANIFOLD_CACHE_SIZE> oldNormals;
-        const size_t oldCount = std::min<size_t>(m_Manifold->getNumContacts(), old.size());
-        for (size_t i = 0; i < oldCount; ++i) {
-            const btManifoldPoint& point = m_Manifold->getContactPoint(static_cast<int>(i));
-            old[i] = {point.m_normalWorldOnB, point.m_positionWorldOnA - m_OldCenter, point.m_appliedImpulse};
-            oldNormals[i] = point.m_normalWorldOnB * pose.getBasis();
-        }
-        m_Manifold->clearManifold();
-
-        auto& finder = static_cast<ContactDispatcher*>(m_dispatcher)->m_Finder;
-        const auto contacts =
-            finder.Find(*triangles, static_cast<const btConvexShape&>(*convex.getCollisionShape()),
-                        pose.inverse() * convex.getWorldTransform(), velocity * pose.getBasis() * info.m_timeStep,
-                        {oldNormals.data(), oldCount}, kSurfaceRange);
-
-        result->setPersistentManifold(m_Manifold);
-        for (const MeshContact& contact : contacts)
-            result->addContactPoint(pose.getBasis() * contact.normal, pose * contact.point, contact.distance);
-
-        const btVector3 center = convex.getCollisionObject()->getWorldTransform().getOrigin();
-        for (int i = 0; i < m_Manifold->getNumContacts(); ++i) {
-            btManifoldPoint& point = m_Manifold->getContactPoint(i);
-            float nearest = std::numeric_limits<float>::max();
-            for (size_t k = 0; k < oldCount; ++k) {
-                if (old[k].normal.dot(point.m_normalWorldOnB) < 0.9f) continue;
-                const float distance = (old[k].place - point.m_positionWorldOnA + center).length2();
-                if (distance >= nearest) continue;
-                nearest = distance;
-                point.m_appliedImpulse = old[k].impulse;
-            }
-        }
-        m_OldCenter = center;
-    }
-
-    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
-                                   btManifoldResult*) override {
-        return 1;
-    }
-    void getAllContactManifolds(btManifoldArray& manifolds) override { manifolds.push_back(m_Manifold); }
-
-private:
-    const bool m_IsSurfaceFirst;
-    btPersistentManifold* const m_Manifold;
-    btVector3 m_OldCenter{0, 0, 0}; ///< of the convex shape's body in the last step
-};
-
-btCollisionAlgorithm*
-ContactDispatcher::SurfaceAlgorithmMaker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
-                                                                   const btCollisionObjectWrapper* object0,
-                                                                   const btCollisionObjectWrapper* object1) {
-    void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(SurfaceAlgorithm));
-    return m_swapped ? new (memory) SurfaceAlgorithm(info, object1, object0, true)
-                     : new (memory) SurfaceAlgorithm(info, object0, object1, false);
-}
-
 ContactDispatcher::ContactDispatcher(btCollisionConfiguration* configuration) : btCollisionDispatcher(configuration) {
     collidingLayers.fill(~0u);
     setNearCallback(FindContacts);
-    m_SurfaceFirst.m_swapped = true;
-    const auto use = [this](int convex, int surface) {
-        registerCollisionCreateFunc(convex, surface, &m_SurfaceSecond);
-        registerCollisionCreateFunc(surface, convex, &m_SurfaceFirst);
-    };
-    for (const int round : {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE})
-        for (const int solid : {BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE}) use(round, solid);
-    for (const int convex :
-         {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE, BOX_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE})
-        for (const int surface : {TRIANGLE_MESH_SHAPE_PROXYTYPE, CUSTOM_CONCAVE_SHAPE_TYPE}) use(convex, surface);
+    m_Algorithms.Register(*this);
 }
 
 ShapeId ContactDispatcher::ShapeOf(const btManifoldPoint& point, int side) {

@@ -1,14 +1,12 @@
-// Finds the contacts between the objects of a scene: says which pairs can touch, gives each contact the friction and
-// bounce of the two shapes that meet there, and takes meshes as whole surfaces.
+// Finds the contacts between the objects of a scene: says which pairs can touch, and gives each contact the friction
+// and bounce of the two shapes that meet there.
 //
 // Each contact point carries the two shapes: `ShapeOf` reads them back.
 #pragma once
 
-#include "Runtime/PhysicsKit/MeshContacts.h"
+#include "Runtime/PhysicsKit/ContactAlgorithms.h"
 #include "Runtime/PhysicsKit/SceneRecords.h"
 
-#include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
-#include <BulletCollision/CollisionDispatch/btCollisionCreateFunc.h>
 #include <BulletCollision/CollisionDispatch/btCollisionDispatcher.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
 
@@ -35,17 +33,10 @@ public:
 private:
     /// Takes the place of Bullet's own mix of the two objects' surfaces.
     class Result;
-    class SurfaceAlgorithm;
-    struct SurfaceAlgorithmMaker : btCollisionAlgorithmCreateFunc {
-        btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
-                                                       const btCollisionObjectWrapper* object0,
-                                                       const btCollisionObjectWrapper* object1) override;
-    };
 
     static void FindContacts(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info);
 
-    SurfaceAlgorithmMaker m_SurfaceSecond, m_SurfaceFirst;
-    MeshContactFinder m_Finder;
+    ContactAlgorithms m_Algorithms;
 };
 
 } // namespace Nuvak

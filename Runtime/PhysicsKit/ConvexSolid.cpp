@@ -10,31 +10,39 @@
 namespace Nuvak {
 
 void ConvexSolid::Take(const btConvexShape& shape, const btTransform& pose) {
+    if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE)
+        TakeBox(static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin(), pose);
+    else
+        TakeHull(*static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron(), pose);
+}
+
+void ConvexSolid::TakeBox(const btVector3& half, const btTransform& pose) {
+    // Bit 0, 1 and 2 of a corner say on which side of x, y and z it is. The faces lie across x, y and z, each time the
+    // lower one first.
+    static constexpr uint32_t kIndices[] = {0, 2, 6, 4, 1, 3, 7, 5, 0, 4, 5, 1, 2, 6, 7, 3, 0, 1, 3, 2, 4, 5, 7, 6};
+    size = 2 * half.length();
+    corners.resize(8);
+    for (uint32_t i = 0; i < 8; ++i)
+        corners[i] =
+            pose * btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(), i & 4 ? half.z() : -half.z());
+    indices.assign(std::begin(kIndices), std::end(kIndices));
+    faces.resize(6);
+    edges.resize(3);
+    for (uint32_t axis = 0; axis < 3; ++axis) {
+        const btVector3 direction = pose.getBasis().getColumn(static_cast<int>(axis));
+        const btScalar middle = direction.dot(pose.getOrigin());
+        edges[axis] = direction;
+        faces[2 * axis] = {-direction, half[axis] - middle, 8 * axis, 8 * axis + 4};
+        faces[2 * axis + 1] = {direction, half[axis] + middle, 8 * axis + 4, 8 * axis + 8};
+    }
+}
+
+void ConvexSolid::TakeHull(const btConvexPolyhedron& hull, const btTransform& pose) {
+    size = hull.mE.length();
     corners.clear();
     indices.clear();
     faces.clear();
     edges.clear();
-
-    if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
-        const btVector3 half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
-        for (int i = 0; i < 8; ++i)
-            corners.push_back(pose * btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
-                                               i & 4 ? half.z() : -half.z()));
-        for (int axis = 0; axis < 3; ++axis) {
-            const btVector3 direction = pose.getBasis().getColumn(axis);
-            edges.push_back(direction);
-            const uint32_t u = 1u << (axis + 1) % 3, v = 1u << (axis + 2) % 3;
-            for (const uint32_t side : {0u, 1u << axis}) {
-                const uint32_t start = static_cast<uint32_t>(indices.size());
-                indices.insert(indices.end(), {side, side | u, side | u | v, side | v});
-                const btVector3 normal = side ? direction : -direction;
-                faces.push_back({normal, normal.dot(corners[side]), start, start + 4});
-            }
-        }
-        return;
-    }
-
-    const btConvexPolyhedron& hull = *static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
     for (int i = 0; i < hull.m_vertices.size(); ++i) corners.push_back(pose * hull.m_vertices[i]);
     for (int i = 0; i < hull.m_uniqueEdges.size(); ++i) edges.push_back(pose.getBasis() * hull.m_uniqueEdges[i]);
     for (int i = 0; i < hull.m_faces.size(); ++i) {

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+class btConvexPolyhedron;
 class btConvexShape;
 
 namespace Nuvak {
@@ -24,12 +25,17 @@ struct ConvexSolid {
     std::vector<uint32_t> indices; ///< into `corners`, around each face
     std::vector<Face> faces;
     std::vector<btVector3> edges; ///< their directions, each once
+    btScalar size = 0;            ///< from corner to corner of its bounds
 
     /// Replaces all. Keeps the memory.
     void Take(const btConvexShape& shape, const btTransform& pose);
 
     /// As triangles, in its own space.
     static std::shared_ptr<const CollisionMeshData> CookSurface(const btConvexShape& shape);
+
+private:
+    void TakeBox(const btVector3& halfExtents, const btTransform& pose);
+    void TakeHull(const btConvexPolyhedron& hull, const btTransform& pose);
 };
 
 } // namespace Nuvak

@@ -63,6 +63,15 @@ float Unwind(float angle, float low, float high) {
 
 } // namespace
 
+btVector3 GetFriction(const btManifoldPoint& point) {
+    return point.m_lateralFrictionDir1 * point.m_appliedImpulseLateral1;
+}
+
+void SetFriction(btManifoldPoint& point, const btVector3& impulse) {
+    point.m_lateralFrictionDir1 = impulse;
+    point.m_appliedImpulseLateral1 = 1;
+}
+
 bool JointRow::IsHard() const { return softness == 0 && minImpulse == -kUnlimited && maxImpulse == kUnlimited; }
 
 JointConstraint::JointConstraint(btRigidBody& first, btRigidBody& second, const JointSettings& settings)
@@ -289,8 +298,55 @@ void JointConstraint::Pull(const Coordinate& coordinate, float spring, float dam
 }
 
 void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) {
-    std::ranges::sort(std::span(manifolds, static_cast<size_t>(count)), {}, &btPersistentManifold::m_index1a);
-    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
+    const std::span sorted(manifolds, static_cast<size_t>(count));
+    std::ranges::sort(sorted, {}, &btPersistentManifold::m_index1a);
+    btContactSolverInfo aimed = info;
+    aimed.m_solverMode |= SOLVER_ENABLE_FRICTION_DIRECTION_CACHING; // takes the directions that the points have
+    for (btPersistentManifold* manifold : sorted) {
+        if (manifold->getNumContacts() == 0) continue;
+        const btRigidBody &first = *btRigidBody::upcast(manifold->getBody0()),
+                          &second = *btRigidBody::upcast(manifold->getBody1());
+        const bool isLying = manifold->getNumContacts() > 2; // a wheel on a drum isn't
+        if (!isLying || first.isStaticOrKinematicObject() || second.isStaticOrKinematicObject()) {
+            convertContact(manifold, info);
+            continue;
+        }
+        std::array<btVector3, MANIFOLD_CACHE_SIZE> held;
+        for (int i = 0; i < manifold->getNumContacts(); ++i) {
+            btManifoldPoint& point = manifold->getContactPoint(i);
+            held[i] = GetFriction(point) * info.m_warmstartingFactor;
+            AimFriction(first, second, held[i], manifold->getNumContacts(), point);
+        }
+        const int firstRow = m_tmpSolverContactFrictionConstraintPool.size();
+        convertContact(manifold, aimed);
+        for (int i = firstRow; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i)
+            StartFriction(m_tmpSolverContactFrictionConstraintPool[i], held[i - firstRow]);
+    }
+}
+
+/// Bullet solves friction in one direction only, that of the slip, and forgets what it held. Between two free bodies,
+/// which both give way, that is too little: piles lean, and what lies on a slope creeps. So the direction is that of
+/// the impulse which is needed now, by what was held and how fast the contact slips.
+void JointSolver::AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
+                              btManifoldPoint& point) {
+    const btVector3& place = point.getPositionWorldOnB();
+    const btVector3 slip = first.getVelocityInLocalPoint(place - first.getCenterOfMassPosition()) -
+                           second.getVelocityInLocalPoint(place - second.getCenterOfMassPosition());
+    const btVector3 needed = held - slip / ((first.getInvMass() + second.getInvMass()) * contacts);
+    const btVector3 along = needed - point.m_normalWorldOnB * point.m_normalWorldOnB.dot(needed);
+    const btScalar length = along.length();
+    if (length > 0)
+        point.m_lateralFrictionDir1 = along / length;
+    else
+        btPlaneSpace1(point.m_normalWorldOnB, point.m_lateralFrictionDir1, point.m_lateralFrictionDir2);
+    point.m_contactPointFlags |= BT_CONTACT_FLAG_LATERAL_FRICTION_INITIALIZED;
+}
+
+void JointSolver::StartFriction(btSolverConstraint& row, const btVector3& held) {
+    btSolverBody &first = m_tmpSolverBodyPool[row.m_solverBodyIdA], &second = m_tmpSolverBodyPool[row.m_solverBodyIdB];
+    row.m_appliedImpulse = held.dot(row.m_contactNormal1);
+    first.internalApplyImpulse(row.m_contactNormal1 * first.m_invMass, row.m_angularComponentA, row.m_appliedImpulse);
+    second.internalApplyImpulse(row.m_contactNormal2 * second.m_invMass, row.m_angularComponentB, row.m_appliedImpulse);
 }
 
 void JointSolver::convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) {

@@ -93,6 +93,10 @@ private:
     btVector3 m_Lever{0, 0, 0}; ///< from the first body's centre to the anchor
 };
 
+/// What a contact holds by friction, on its first body: in the last step, and as the next one's first guess.
+btVector3 GetFriction(const btManifoldPoint& point);
+void SetFriction(btManifoldPoint& point, const btVector3& impulse);
+
 /// Bullet's solver for contacts, with our own joints in place of Bullet's. It takes both in the world's order, which
 /// Bullet loses when it sorts them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
@@ -110,6 +114,9 @@ protected:
                                            const btContactSolverInfo& info) override;
 
 private:
+    static void AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
+                            btManifoldPoint& point);
+    void StartFriction(btSolverConstraint& row, const btVector3& held);
     void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
                 int hardEnd = -1);
 

@@ -11,7 +11,7 @@
 // All is in the space of the mesh.
 #pragma once
 
-#include "Runtime/PhysicsKit/ConvexSolid.h"
+#include "Runtime/PhysicsKit/ContactGeometry.h"
 
 #include <cstdint>
 #include <span>
@@ -39,11 +39,6 @@ public:
                                       std::span<const btVector3> lastNormals, float range);
 
 private:
-    /// A ball, or a ball drawn along a line.
-    struct Round {
-        btVector3 ends[2];
-        btScalar radius;
-    };
     void TouchFace(const MeshTriangle& triangle, const Round& round);
     void TouchEdges(const MeshTriangle& triangle, const Round& round);
     void TouchCorners(const MeshTriangle& triangle, const Round& round);
@@ -64,21 +59,21 @@ private:
     void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);
     void TouchSolidFace(const MeshTriangle& triangle, const ConvexSolid::Face& face);
     void TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal);
-    void ClipPolygon(const btVector3& inward, const btVector3& onPlane);
 
     bool IsInFront(const MeshTriangle& triangle, const btVector3& point) const;
     void Add(const MeshContact& contact);
     void DropHiddenEdges();
     void LeaveTheShortWay();
-    void KeepBest(float size);
+    void KeepBest();
 
     const CollisionMeshData* m_Mesh = nullptr;
     btVector3 m_Motion;
     std::span<const btVector3> m_LastNormals;
     float m_Range = 0;
+    float m_Size = 0; ///< half of the shape's
     ConvexSolid m_Solid;
     btVector3 m_SolidMiddle;
-    std::vector<btVector3> m_Polygon, m_Clipped;
+    ContactPolygon m_Polygon;
     std::vector<MeshContact> m_Contacts;
 };
 

@@ -25,7 +25,7 @@ namespace Nuvak {
 /// Read anew by each step. The defaults are for about 30 units to a metre.
 struct PhysicsSettings {
     Vector3f gravity{0, -9.81f, 0};
-    int solverIterations = 6;
+    int solverIterations = 10;  ///< with fewer, piles of ten crates fall over
     float bounceThreshold = 2;  ///< slower impacts don't bounce
     float sleepVelocity = 0.5f; ///< a body rests when it and all that it touches stay slower for a while
     float sleepAngularVelocity = 0.05f;

@@ -16,9 +16,6 @@ namespace Nuvak {
 
 namespace {
 
-/// Bullet keeps hulls this far apart.
-constexpr float kHullMargin = 0.01f;
-
 /// Null when the triangles have no hull, but need one.
 std::unique_ptr<btCollisionShape> MakeShape(const ShapeGeometry& geometry, bool mustBeConvex) {
     struct {
@@ -37,7 +34,7 @@ std::unique_ptr<btCollisionShape> MakeShape(const ShapeGeometry& geometry, bool 
             const std::vector<btVector3>& hull = geometry.mesh->GetData().GetHull();
             if (hull.empty()) return nullptr;
             auto shape = std::make_unique<btConvexHullShape>(&hull[0].x(), static_cast<int>(hull.size()));
-            shape->setMargin(kHullMargin);
+            shape->setMargin(0);
             shape->initializePolyhedralFeatures();
             return shape;
         }

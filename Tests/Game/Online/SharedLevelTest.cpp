@@ -245,6 +245,7 @@ TEST_F(SharedLevel, ShowsTheServersPictureAtItsStartWhichOpensALinkUntilTheRideI
 
     EnterEditor();
     DrawGround();
+    RunFrames(20); // else the next click is the rest of a double click
     const auto hasPicture = [] { return !Get<RemoteContentDownloader>("Billboard").LinkUrl.empty(); };
     const auto countPicturesAfter = [&](int landscapes) {
         for (; landscapes > 0; --landscapes) {

@@ -27,7 +27,7 @@ using Film = std::vector<Moment>;
 class Replay : public ThingsFixture {
 protected:
     static constexpr float kShortEnd = kStart + 700;
-    static constexpr int kDoubleClickFrames = 11;
+    static constexpr int kRestFrames = 20; ///< after which a click is meant for what is there by now
     static constexpr Vector2 kAgain = {610, 434}, kReplay = {672, 516}, kMenu = {432, 26};
 
     /// A bridge, a mine that a crate sets off in time, a spring and a stack; two machines work overhead.
@@ -176,10 +176,11 @@ TEST_F(Replay, AKeyOrTouchEndsItAndDoesNothingElse) {
         [&] { Click(kAgain); },  [&] { Click(kMenu); },       [&] { Click(kReplay); },
     };
     for (const auto& interrupt : interruptions) {
-        RunFrames(kDoubleClickFrames);
+        RunFrames(kRestFrames);
         Click(kReplay);
+        RunFrames(8);
         Click(kReplay); // as some people do
-        RunFrames(kDoubleClickFrames);
+        RunFrames(kRestFrames);
         ASSERT_TRUE(GameState::IsReplayShown());
         interrupt();
         RunFrames(4);

@@ -35,6 +35,41 @@ TEST_F(GUIControls, APressCountsWhenItEndsInside) {
     EXPECT_THAT(take(), ElementsAre(0, 0, 0)) << "Disabled";
 }
 
+TEST_F(GUIControls, AButtonThatHasComeUnderTheRestingPointerTakesNoPressForAMoment) {
+    constexpr int kDelayFrames = 20;
+    GUI::SetNewButtonDelay(0.6f);
+    std::string caption = "Open";
+    int clicks = 0;
+    bool isOther = false;
+    AddGUI([&] {
+        if (GUI::Button({0, 0, 100, 50}, caption)) caption = "Replace", ++clicks;
+        isOther = GUI::Toggle({200, 100, 100, 50}, isOther, {});
+    });
+    const auto clickOn = [&](int times, int pause) {
+        clicks = 0;
+        for (; times > 0; --times) {
+            Press(50, 20);
+            Release();
+            RunFrames(pause);
+        }
+        return clicks;
+    };
+    RunFrames(kDelayFrames);
+    for (const int pause : {0, 5, 10, 15}) {
+        caption = "Open";
+        Hover(250, 200); // whoever comes from elsewhere has seen it
+        EXPECT_EQ(clickOn(3, pause), 1) << pause;
+    }
+    RunFrames(kDelayFrames);
+    EXPECT_EQ(clickOn(1, 0), 1) << "It has been read";
+
+    caption = "Close";
+    EXPECT_GT(clickOn(25, 0), 0) << "Impatience gets there in the end";
+    Press(250, 120);
+    Release();
+    EXPECT_TRUE(isOther);
+}
+
 TEST_F(GUIControls, AGridChoosesTheCellNearestToTheRelease) {
     int selected = -1;
     const std::vector<std::string> names = {"a", "b", "c", "d", "e"};

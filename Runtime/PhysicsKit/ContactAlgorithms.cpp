@@ -1,0 +1,327 @@
+#include "Runtime/PhysicsKit/ContactAlgorithms.h"
+
+#include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/JointSolver.h"
+#include "Runtime/PhysicsKit/SceneRecords.h"
+#include "Runtime/PhysicsKit/SurfaceShapes.h"
+
+#include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btCollisionDispatcher.h>
+#include <BulletCollision/CollisionDispatch/btManifoldResult.h>
+#include <BulletCollision/CollisionShapes/btConvexShape.h>
+#include <LinearMath/btAabbUtil2.h>
+
+#include <array>
+#include <utility>
+
+namespace Nuvak {
+
+namespace {
+
+/// Besides the way of a step, shapes that are this part of their size apart have contacts, since what rests isn't quite
+/// still.
+constexpr float kRestingMargin = 0.01f;
+
+/// A contact is a plane. Before they meet, two free bodies or round shapes may still pass each other, and count on it
+/// only for this part of their size.
+constexpr float kPassingReach = 0.1f;
+
+/// Boxes or hulls.
+bool AreSolids(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second) {
+    return first.getCollisionShape()->isPolyhedral() && second.getCollisionShape()->isPolyhedral();
+}
+
+bool IsRound(const btCollisionObjectWrapper& shape) {
+    return shape.getCollisionShape()->isConvex() &&
+           Round::Is(static_cast<const btConvexShape&>(*shape.getCollisionShape()));
+}
+
+/// Null for a solid so small that its faces have no area.
+const CollisionMeshData* SurfaceOf(const btCollisionShape& shape) {
+    if (!shape.isConvex()) return &GetSurface(shape);
+    ShapeRecord& record = *static_cast<ShapeRecord*>(shape.getUserPointer());
+    if (!record.surface) record.surface = ConvexSolid::CookSurface(static_cast<const btConvexShape&>(shape));
+    return record.surface.get();
+}
+
+bool IsFixed(const btCollisionObjectWrapper& shape) { return shape.getCollisionObject()->isStaticOrKinematicObject(); }
+
+/// How near to each other two shapes can come in a step.
+struct Approach {
+    btVector3 motion; ///< of the first one, as the second sees it
+    btScalar margin;
+};
+
+Approach FindApproach(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar seconds) {
+    const btVector3 middle = first.getWorldTransform().getOrigin();
+    const auto velocityOf = [&](const btCollisionObjectWrapper& shape) {
+        const btRigidBody* body = btRigidBody::upcast(shape.getCollisionObject());
+        return body ? body->getVelocityInLocalPoint(middle - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
+    };
+    const btVector3 motion = (velocityOf(first) - velocityOf(second)) * seconds;
+    const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), way = motion.length();
+    const bool mayPass = IsRound(second) || !(IsFixed(first) || IsFixed(second));
+    return {mayPass && way > kPassingReach * size ? motion * (kPassingReach * size / way) : motion,
+            kRestingMargin * size};
+}
+
+} // namespace
+
+/// Two solids, two round shapes, or one that is convex against a surface: a mesh's, or a solid's under a round shape.
+class ContactAlgorithms::PairAlgorithm : public btActivatingCollisionAlgorithm {
+public:
+    PairAlgorithm(ContactAlgorithms& owner, const btCollisionAlgorithmConstructionInfo& info,
+                  const btCollisionObjectWrapper* convex, const btCollisionObjectWrapper* surface, bool isSurfaceFirst)
+        : btActivatingCollisionAlgorithm(info, convex, surface), m_Owner(owner), m_IsSurfaceFirst(isSurfaceFirst),
+          m_Manifold(m_dispatcher->getNewManifold(convex->getCollisionObject(), surface->getCollisionObject())) {
+        // Bullet mustn't drop any between the steps: the next one asks on which side of the surface the shape was.
+        m_Manifold->setContactBreakingThreshold(BT_LARGE_FLOAT);
+    }
+    ~PairAlgorithm() override { m_dispatcher->releaseManifold(m_Manifold); }
+
+    void processCollision(const btCollisionObjectWrapper* object0, const btCollisionObjectWrapper* object1,
+                          const btDispatcherInfo& info, btManifoldResult* result) override {
+        const btCollisionObjectWrapper& convex = *(m_IsSurfaceFirst ? object1 : object0);
+        const btCollisionObjectWrapper& surface = *(m_IsSurfaceFirst ? object0 : object1);
+        const Approach approach = FindApproach(convex, surface, info.m_timeStep);
+
+        std::array<OldContact, MANIFOLD_CACHE_SIZE> contacts;
+        const std::span old(contacts.data(), static_cast<size_t>(m_Manifold->getNumContacts()));
+        for (size_t i = 0; i < old.size(); ++i) {
+            const btManifoldPoint& point = m_Manifold->getContactPoint(static_cast<int>(i));
+            old[i] = {point.m_normalWorldOnB, point.m_positionWorldOnA - m_OldCenter, point.m_appliedImpulse,
+                      GetFriction(point)};
+        }
+        m_Manifold->clearManifold();
+        result->setPersistentManifold(m_Manifold);
+        if (AreSolids(convex, surface))
+            TouchSolid(convex, surface, approach, *result);
+        else if (IsRound(surface))
+            TouchRound(convex, surface, approach, *result);
+        else
+            TouchSurface(convex, surface, approach, old, *result);
+
+        m_OldCenter = convex.getCollisionObject()->getWorldTransform().getOrigin();
+        for (int i = 0; i < m_Manifold->getNumContacts(); ++i) TakeOver(old, m_Manifold->getContactPoint(i));
+    }
+
+    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
+                                   btManifoldResult*) override {
+        return 1;
+    }
+    void getAllContactManifolds(btManifoldArray& manifolds) override { manifolds.push_back(m_Manifold); }
+
+private:
+    struct OldContact {
+        btVector3 normal, place; ///< from the middle of the convex shape's body
+        btScalar impulse;
+        btVector3 friction;
+    };
+
+    static const btConvexShape& ConvexOf(const btCollisionObjectWrapper& object) {
+        return static_cast<const btConvexShape&>(*object.getCollisionShape());
+    }
+
+    void TouchSolid(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second,
+                    const Approach& approach, btManifoldResult& result) const {
+        const auto contacts = m_Owner.m_SolidFinder.Find(ConvexOf(first), first.getWorldTransform(), ConvexOf(second),
+                                                         second.getWorldTransform(), approach.motion, approach.margin);
+        for (const SolidContact& contact : contacts)
+            result.addContactPoint(contact.normal, contact.point, contact.distance);
+    }
+
+    static void TouchRound(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second,
+                           const Approach& approach, btManifoldResult& result) {
+        // Around the first one, since sums far from the world's middle are rough.
+        const btVector3 origin = first.getWorldTransform().getOrigin();
+        const Round a(ConvexOf(first), btTransform(first.getWorldTransform().getBasis()));
+        const Round b(ConvexOf(second), btTransform(second.getWorldTransform().getBasis(),
+                                                    second.getWorldTransform().getOrigin() - origin));
+        const auto touch = [&](const btVector3& middle) {
+            const btVector3 other = ClosestOnLine(b.ends[0], b.ends[1], middle), apart = middle - other;
+            const btScalar length = apart.length(), distance = length - a.radius - b.radius;
+            const btVector3 normal = length > 0 ? apart / length : btVector3(0, 1, 0);
+            if (distance < approach.margin + std::max<btScalar>(0, -approach.motion.dot(normal)))
+                result.addContactPoint(normal, origin + other + normal * b.radius, distance);
+        };
+        if (AreAlong(a.ends[1] - a.ends[0], b.ends[1] - b.ends[0])) {
+            const btVector3 start = ClosestOnLine(a.ends[0], a.ends[1], b.ends[0]),
+                            end = ClosestOnLine(a.ends[0], a.ends[1], b.ends[1]);
+            touch(start);
+            if (start != end) touch(end);
+        } else {
+            touch(a.ends[0].lerp(a.ends[1], ClosestApproach(a.ends[0], a.ends[1], b.ends[0], b.ends[1])));
+        }
+    }
+
+    void TouchSurface(const btCollisionObjectWrapper& convex, const btCollisionObjectWrapper& surface,
+                      const Approach& approach, std::span<const OldContact> old, btManifoldResult& result) const {
+        const CollisionMeshData* triangles = SurfaceOf(*surface.getCollisionShape());
+        if (!triangles) return;
+        const btTransform& pose = surface.getWorldTransform();
+        std::array<btVector3, MANIFOLD_CACHE_SIZE> normals;
+        for (size_t i = 0; i < old.size(); ++i) normals[i] = old[i].normal * pose.getBasis();
+
+        const auto contacts =
+            m_Owner.m_MeshFinder.Find(*triangles, ConvexOf(convex), pose.inverse() * convex.getWorldTransform(),
+                                      approach.motion * pose.getBasis(), {normals.data(), old.size()},
+                                      approach.motion.length() + approach.margin);
+        for (const MeshContact& contact : contacts)
+            result.addContactPoint(pose.getBasis() * contact.normal, pose * contact.point, contact.distance);
+    }
+
+    /// What the last contacts had to hold is a good first guess for those that took over.
+    void TakeOver(std::span<const OldContact> old, btManifoldPoint& point) const {
+        const OldContact* nearest = nullptr;
+        btScalar least = std::numeric_limits<float>::max();
+        for (const OldContact& contact : old) {
+            if (contact.normal.dot(point.m_normalWorldOnB) < 0.9f) continue;
+            const btScalar distance = (contact.place - point.m_positionWorldOnA + m_OldCenter).length2();
+            if (distance >= least) continue;
+            least = distance;
+            nearest = &contact;
+        }
+        if (!nearest) return;
+        point.m_appliedImpulse = nearest->impulse;
+        SetFriction(point, nearest->friction);
+    }
+
+    ContactAlgorithms& m_Owner;
+    const bool m_IsSurfaceFirst;
+    btPersistentManifold* const m_Manifold;
+    btVector3 m_OldCenter{0, 0, 0}; ///< of the convex shape's body in the last step
+};
+
+/// Bodies of several shapes. Bullet's own algorithm looks at a pair of shapes only once they meet.
+class ContactAlgorithms::CompoundAlgorithm : public btActivatingCollisionAlgorithm {
+public:
+    CompoundAlgorithm(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* object0,
+                      const btCollisionObjectWrapper* object1)
+        : btActivatingCollisionAlgorithm(info, object0, object1) {}
+    ~CompoundAlgorithm() override {
+        for (btCollisionAlgorithm*& pair : m_Pairs) Release(pair);
+    }
+
+    void processCollision(const btCollisionObjectWrapper* object0, const btCollisionObjectWrapper* object1,
+                          const btDispatcherInfo& info, btManifoldResult* result) override {
+        const int count0 = CountShapes(*object0), count1 = CountShapes(*object1);
+        m_Pairs.resize(static_cast<size_t>(count0 * count1));
+        auto pair = m_Pairs.begin();
+        for (int i = 0; i < count0; ++i) {
+            const Part part0(*object0, i);
+            result->setBody0Wrap(&part0.wrapper);
+            for (int k = 0; k < count1; ++k, ++pair) {
+                const Part part1(*object1, k);
+                if (!AreNear(part0.wrapper, part1.wrapper, info.m_timeStep)) {
+                    Release(*pair);
+                    continue;
+                }
+                if (!*pair)
+                    *pair = m_dispatcher->findAlgorithm(&part0.wrapper, &part1.wrapper, nullptr,
+                                                        BT_CONTACT_POINT_ALGORITHMS);
+                result->setBody1Wrap(&part1.wrapper);
+                (*pair)->processCollision(&part0.wrapper, &part1.wrapper, info, result);
+            }
+        }
+        result->setBody0Wrap(object0);
+        result->setBody1Wrap(object1);
+    }
+
+    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
+                                   btManifoldResult*) override {
+        return 1;
+    }
+    void getAllContactManifolds(btManifoldArray& manifolds) override {
+        for (btCollisionAlgorithm* pair : m_Pairs)
+            if (pair) pair->getAllContactManifolds(manifolds);
+    }
+
+private:
+    /// One of an object's shapes, or its only one.
+    struct Part {
+        Part(const btCollisionObjectWrapper& object, int index)
+            : pose(IsCompound(object) ? object.getWorldTransform() * CompoundOf(object).getChildTransform(index)
+                                      : object.getWorldTransform()),
+              wrapper(nullptr,
+                      IsCompound(object) ? CompoundOf(object).getChildShape(index) : object.getCollisionShape(),
+                      object.getCollisionObject(), pose, -1, -1) {}
+        Part(const Part&) = delete; // the wrapper points to the pose
+
+        const btTransform pose;
+        const btCollisionObjectWrapper wrapper;
+    };
+
+    static bool IsCompound(const btCollisionObjectWrapper& object) { return object.getCollisionShape()->isCompound(); }
+    static const btCompoundShape& CompoundOf(const btCollisionObjectWrapper& object) {
+        return static_cast<const btCompoundShape&>(*object.getCollisionShape());
+    }
+    static int CountShapes(const btCollisionObjectWrapper& object) {
+        return IsCompound(object) ? CompoundOf(object).getNumChildShapes() : 1;
+    }
+
+    /// Whether they can meet within the step.
+    static bool AreNear(const btCollisionObjectWrapper& shape0, const btCollisionObjectWrapper& shape1,
+                        btScalar seconds) {
+        btVector3 min0, max0, min1, max1;
+        shape0.getCollisionShape()->getAabb(shape0.getWorldTransform(), min0, max0);
+        shape1.getCollisionShape()->getAabb(shape1.getWorldTransform(), min1, max1);
+        const auto [motion, margin] = FindApproach(shape0, shape1, seconds);
+        const btVector3 reach(margin, margin, margin), minAfter = min0 + motion, maxAfter = max0 + motion;
+        min0.setMin(minAfter);
+        max0.setMax(maxAfter);
+        return TestAabbAgainstAabb2(min0 - reach, max0 + reach, min1, max1);
+    }
+
+    void Release(btCollisionAlgorithm*& pair) {
+        if (!pair) return;
+        pair->~btCollisionAlgorithm();
+        m_dispatcher->freeCollisionAlgorithm(std::exchange(pair, nullptr));
+    }
+
+    std::vector<btCollisionAlgorithm*> m_Pairs; ///< for each two shapes that are near each other
+};
+
+btCollisionAlgorithm* ContactAlgorithms::PairMaker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                                             const btCollisionObjectWrapper* object0,
+                                                                             const btCollisionObjectWrapper* object1) {
+    // Of two solids, the one that stays where it is counts as the surface.
+    const bool isSurfaceFirst = m_swapped || (AreSolids(*object0, *object1) && IsFixed(*object0));
+    void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(PairAlgorithm));
+    return isSurfaceFirst ? new (memory) PairAlgorithm(*owner, info, object1, object0, true)
+                          : new (memory) PairAlgorithm(*owner, info, object0, object1, false);
+}
+
+btCollisionAlgorithm*
+ContactAlgorithms::CompoundMaker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                           const btCollisionObjectWrapper* object0,
+                                                           const btCollisionObjectWrapper* object1) {
+    void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(CompoundAlgorithm));
+    return new (memory) CompoundAlgorithm(info, object0, object1);
+}
+
+void ContactAlgorithms::Register(btCollisionDispatcher& dispatcher) {
+    m_SurfaceSecond.owner = m_SurfaceFirst.owner = this;
+    m_SurfaceFirst.m_swapped = true;
+    constexpr int kConvex[] = {SPHERE_SHAPE_PROXYTYPE, CAPSULE_SHAPE_PROXYTYPE, BOX_SHAPE_PROXYTYPE,
+                               CONVEX_HULL_SHAPE_PROXYTYPE};
+    constexpr int kMesh[] = {TRIANGLE_MESH_SHAPE_PROXYTYPE, CUSTOM_CONCAVE_SHAPE_TYPE};
+    const auto isRound = [](int shape) { return shape == SPHERE_SHAPE_PROXYTYPE || shape == CAPSULE_SHAPE_PROXYTYPE; };
+    const auto useCompound = [&](int shape) {
+        dispatcher.registerCollisionCreateFunc(shape, COMPOUND_SHAPE_PROXYTYPE, &m_Compound);
+        dispatcher.registerCollisionCreateFunc(COMPOUND_SHAPE_PROXYTYPE, shape, &m_Compound);
+    };
+    for (const int shape : kConvex) {
+        for (const int other : kConvex)
+            dispatcher.registerCollisionCreateFunc(
+                shape, other, isRound(other) && !isRound(shape) ? &m_SurfaceFirst : &m_SurfaceSecond);
+        for (const int mesh : kMesh) {
+            dispatcher.registerCollisionCreateFunc(shape, mesh, &m_SurfaceSecond);
+            dispatcher.registerCollisionCreateFunc(mesh, shape, &m_SurfaceFirst);
+        }
+        useCompound(shape);
+    }
+    for (const int mesh : kMesh) useCompound(mesh);
+    useCompound(COMPOUND_SHAPE_PROXYTYPE);
+}
+
+} // namespace Nuvak

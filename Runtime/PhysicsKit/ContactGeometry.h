@@ -1,0 +1,51 @@
+// What the finders of contacts share. Only sources of this room include it.
+#pragma once
+
+#include "Runtime/PhysicsKit/ConvexSolid.h"
+
+#include <vector>
+
+namespace Nuvak {
+
+/// What lies on one thing has sunk in a little, and so faces the side of the next one with a narrow strip. That mustn't
+/// stop it, so strips along an edge don't count up to this part of the shape's size.
+inline constexpr float kLip = 0.01f;
+
+/// The sine of the angle below which two edges give no direction across both.
+inline constexpr float kCrossingSine = 0.05f;
+
+/// A ball, or a ball drawn along a line: a capsule.
+struct Round {
+    static bool Is(const btConvexShape& shape);
+    Round(const btConvexShape& shape, const btTransform& pose);
+
+    btVector3 ends[2];
+    btScalar radius;
+};
+
+/// Whether a capsule lies along another one or an edge, and so touches it from one place to another.
+bool AreAlong(const btVector3& first, const btVector3& second);
+btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point);
+/// Where on the first line, from 0 to 1, the second one comes nearest.
+float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3& b0, const btVector3& b1);
+
+/// The part of a face that lies over another one.
+class ContactPolygon {
+public:
+    template <class Corners> void Take(const Corners& corners) { m_Points.assign(corners.begin(), corners.end()); }
+    void Take(const ConvexSolid& solid, const ConvexSolid::Face& face);
+
+    /// Cuts off what lies behind a plane, and all of it when no more than a strip is left. `depth` says how far the
+    /// face reaches that ends at the plane, in lengths of `inward`: of a low step, less makes a strip.
+    void Cut(const btVector3& inward, const btVector3& onPlane, float lip, btScalar depth);
+    /// Cuts off what doesn't lie over the face.
+    void CutAround(const ConvexSolid& solid, const ConvexSolid::Face& face, float lip);
+
+    auto begin() const { return m_Points.begin(); }
+    auto end() const { return m_Points.end(); }
+
+private:
+    std::vector<btVector3> m_Points, m_Cut;
+};
+
+} // namespace Nuvak

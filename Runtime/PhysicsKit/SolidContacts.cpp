@@ -1,0 +1,148 @@
+#include "Runtime/PhysicsKit/SolidContacts.h"
+
+#include <LinearMath/btAabbUtil2.h>
+
+#include <algorithm>
+#include <limits>
+
+namespace Nuvak {
+
+namespace {
+
+/// By this part of the smaller solid's size, a face may be worse than an edge, or than a face of the other solid, and
+/// still is taken. So what lies keeps its contacts from step to step.
+constexpr float kPreference = 0.005f;
+
+btScalar LowestCorner(const ConvexSolid& solid, const btVector3& direction) {
+    btScalar result = std::numeric_limits<float>::max();
+    for (const btVector3& corner : solid.corners) result = std::min(result, direction.dot(corner));
+    return result;
+}
+
+} // namespace
+
+std::span<const SolidContact> SolidContactFinder::Find(const btConvexShape& first, const btTransform& firstPose,
+                                                       const btConvexShape& second, const btTransform& secondPose,
+                                                       const btVector3& motion, float margin) {
+    // Around the first one, since sums far from the world's middle are rough.
+    const btVector3 origin = firstPose.getOrigin();
+    m_Solids[0].Take(first, btTransform(firstPose.getBasis()));
+    m_Solids[1].Take(second, btTransform(secondPose.getBasis(), secondPose.getOrigin() - origin));
+    m_Motion = motion;
+    m_Margin = margin;
+    m_Size = std::min(m_Solids[0].size, m_Solids[1].size);
+    m_Contacts.clear();
+
+    FacePlane plane{-std::numeric_limits<float>::max()};
+    if (!FindFace(1, 0, plane) || !FindFace(0, kPreference * m_Size, plane)) return {};
+    TouchFace(plane);
+    // Solids that overlap this little lie on each other. Else they may have met at their edges.
+    if (plane.distance < -kPreference * m_Size) TouchEdges(plane.distance + kPreference * m_Size);
+    KeepCorners();
+    for (SolidContact& contact : m_Contacts) contact.point += origin;
+    return m_Contacts;
+}
+
+/// False when the solids don't come together.
+bool SolidContactFinder::FindFace(int side, float headStart, FacePlane& best) const {
+    for (const ConvexSolid::Face& face : m_Solids[side].faces) {
+        const btScalar distance = LowestCorner(m_Solids[1 - side], face.normal) - face.offset;
+        if (distance > m_Margin && distance > GetRange(side, face.normal)) return false;
+        if (distance > best.distance + headStart) best = {distance, side, &face};
+    }
+    return true;
+}
+
+/// At the corners of the other solid's nearest face, as far as it stands over this one.
+void SolidContactFinder::TouchFace(const FacePlane& plane) {
+    const ConvexSolid &solid = m_Solids[plane.side], &other = m_Solids[1 - plane.side];
+    const btVector3& normal = plane.face->normal;
+    const float range = GetRange(plane.side, normal);
+    const ConvexSolid::Face& facing = *std::ranges::min_element(
+        other.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
+    m_Polygon.Take(other, facing);
+    m_Polygon.CutAround(solid, *plane.face, kLip * m_Size);
+    for (const btVector3& point : m_Polygon) {
+        const btScalar distance = normal.dot(point) - plane.face->offset;
+        if (distance >= range) continue;
+        if (plane.side == 0)
+            m_Contacts.push_back({point, -normal, distance});
+        else
+            m_Contacts.push_back({point - normal * distance, normal, distance});
+    }
+}
+
+/// Those that reach into the other solid's bounds.
+void SolidContactFinder::FindNearEdges(int side) {
+    const ConvexSolid &solid = m_Solids[side], &other = m_Solids[1 - side];
+    btVector3 min = other.corners[0], max = min;
+    for (const btVector3& corner : other.corners) {
+        min.setMin(corner);
+        max.setMax(corner);
+    }
+    std::vector<Edge>& edges = m_NearEdges[side];
+    edges.clear();
+    for (const ConvexSolid::Face& face : solid.faces)
+        for (uint32_t i = face.start; i < face.end; ++i) {
+            const Edge edge = std::minmax({solid.indices[i], solid.indices[i + 1 < face.end ? i + 1 : face.start]});
+            btVector3 low = solid.corners[edge.first], high = low;
+            low.setMin(solid.corners[edge.second]);
+            high.setMax(solid.corners[edge.second]);
+            if (TestAabbAgainstAabb2(low, high, min, max) && std::ranges::find(edges, edge) == edges.end())
+                edges.push_back(edge);
+        }
+}
+
+/// Takes the place of the face when two edges are farther apart than `leastDistance`.
+void SolidContactFinder::TouchEdges(btScalar leastDistance) {
+    FindNearEdges(0);
+    FindNearEdges(1);
+    const ConvexSolid &first = m_Solids[0], &second = m_Solids[1];
+    const btScalar tolerance = 1e-4f * m_Size;
+    for (const auto& [a0, a1] : m_NearEdges[0])
+        for (const auto& [b0, b1] : m_NearEdges[1]) {
+            const btVector3 &a = first.corners[a0], &b = second.corners[b0];
+            const btVector3 alongA = first.corners[a1] - a, alongB = second.corners[b1] - b;
+            btVector3 normal = alongA.cross(alongB);
+            const btScalar length = normal.length();
+            if (length < kCrossingSine * alongA.length() * alongB.length()) continue;
+            normal /= length;
+            // It points from the second solid to the first, so of each solid these edges must be the outermost.
+            for (const btVector3& out : {normal, -normal}) {
+                const btScalar distance = out.dot(a - b);
+                if (distance > 0 || distance <= leastDistance) continue;
+                if (LowestCorner(first, out) < out.dot(a) - tolerance) continue;
+                if (LowestCorner(second, -out) < -out.dot(b) - tolerance) continue;
+                leastDistance = distance;
+                const btScalar place = ClosestApproach(b, b + alongB, a, a + alongA);
+                m_Contacts.assign(1, {b + alongB * place, out, distance});
+            }
+        }
+}
+
+/// The four that hold best: far apart, and the same ones again as long as nothing moves.
+void SolidContactFinder::KeepCorners() {
+    constexpr size_t kMost = 4;
+    if (m_Contacts.size() <= kMost) return;
+    const btScalar deepest = std::ranges::min_element(m_Contacts, {}, &SolidContact::distance)->distance;
+    const btVector3 normal = m_Contacts[0].normal;
+    btVector3 across, along;
+    btPlaneSpace1(normal, across, along);
+    const auto keep = [&](size_t place, auto worth) {
+        std::iter_swap(m_Contacts.begin() + place,
+                       std::ranges::max_element(m_Contacts.begin() + place, m_Contacts.end(), {}, worth));
+    };
+    // The first is one of the deepest.
+    keep(0, [&](const SolidContact& contact) {
+        const btScalar height = contact.distance - deepest;
+        return across.dot(contact.point) - (height > kPreference * m_Size ? 1000 * height : 0);
+    });
+    const btVector3 a = m_Contacts[0].point;
+    keep(1, [&](const SolidContact& contact) { return (contact.point - a).length2(); });
+    const btVector3 side = normal.cross(m_Contacts[1].point - a);
+    keep(2, [&](const SolidContact& contact) { return side.dot(contact.point - a); });
+    keep(3, [&](const SolidContact& contact) { return -side.dot(contact.point - a); });
+    m_Contacts.resize(kMost);
+}
+
+} // namespace Nuvak
