@@ -6,7 +6,7 @@
 //     - CapsuleCollider: {m_Height: 2, m_Material: Materials/Slippery}
 //     - Hero
 //
-//     PhysicMaterial: {dynamicFriction: 0, staticFriction: 0, frictionCombine: Minimum}  # Content/Materials/Slippery.yaml
+//     PhysicMaterial: {dynamicFriction: 0, staticFriction: 0, frictionCombine: Minimum} # Materials/Slippery.yaml
 //
 //     void Hero::FixedUpdate() {
 //         Rigidbody& body = *GetComponent<Rigidbody>();

@@ -16,7 +16,7 @@
 //             m_Radius: 0.35
 //             m_SuspensionDistance: 0.2
 //             m_SuspensionSpring: {spring: 35000, damper: 4500, targetPosition: 0.5}
-//             m_ForwardFriction: {extremumValue: 4500, asymptoteValue: 3500}       # newtons, by metres a second of slip
+//             m_ForwardFriction: {extremumValue: 4500, asymptoteValue: 3500}      # newtons, by metres a second of slip
 //             m_SidewaysFriction: {extremumValue: 4500, asymptoteValue: 3500}
 //
 //     void Car::Start() { GetComponent<Rigidbody>()->SetCenterOfMass({0, -0.4f, 0}); } // or it tips over in bends

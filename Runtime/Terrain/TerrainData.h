@@ -1,8 +1,8 @@
 // All that a terrain is made of: heights, layers of textures, grass and trees. The loading thread does what it can of
 // the textures that are made of them, and Awake does the rest.
 //
-// `TerrainCollider: {m_TerrainData: Models/Hill}` makes hills of Content/Models/Hill.yaml, from its transform on. Heights
-// stand z by z for each x, as parts of 32766, which is m_Scale.y:
+// `TerrainCollider: {m_TerrainData: Models/Hill}` makes hills of Content/Models/Hill.yaml, from its transform on.
+// Heights stand z by z for each x, as parts of 32766, which is m_Scale.y:
 //
 //     TerrainData:
 //       m_Heightmap:
