@@ -11,10 +11,10 @@ inline void Log(std::string_view text, std::source_location where = std::source_
     ReportMessage(text, kLogMessage, 0, where);
 }
 inline void LogWarning(std::string_view text, std::source_location where = std::source_location::current()) {
-    ReportMessage(text, kLogWarning, 0, where);
+    ReportMessage(text, kLogScriptWarning, 0, where);
 }
 inline void LogError(std::string_view text, std::source_location where = std::source_location::current()) {
-    ReportMessage(text, kLogError, 0, where);
+    ReportMessage(text, kLogScriptError, 0, where);
 }
 
 } // namespace Debug

@@ -21,7 +21,8 @@ namespace {
 
 struct PlacedAsset : ContentAsset {
     OutputFile* file;
-    bool isForGUI = false; ///< a script, a skin or a GUITexture names it: if it is a picture, the GUI may show it
+    bool isForGUI = false;    ///< a script, a skin or a GUITexture names it: if it is a picture, the GUI may show it
+    bool needsPixels = false; ///< a terrain blends it, or it is the window's icon
 };
 
 /// Decides which file each asset goes to. An asset is read and placed when the first pointer to it is written.
@@ -48,6 +49,7 @@ public:
         m_AssetFile = &AddFile("resources.assets");
         WriteGlobalManagers(mainData);
         WritePlacedAssets();
+        if (m_Errors.IsEmpty()) KeepNeededPixels();
         if (DoesGUIGrow())
             for (int scale = 2; scale <= ScreenManager::kLargestScale; ++scale) WriteLargeForms(scale);
 
@@ -86,6 +88,19 @@ private:
         m_AssetFile = &AddFile(std::string(kBuiltinResourcesFile));
         for (const std::string& path : paths) PlaceAsset(path, *m_AssetFile);
         WritePlacedAssets();
+    }
+
+    /// Other textures leave memory once the device has them.
+    void KeepNeededPixels() {
+        for (const PlacedAsset& asset : m_Assets) {
+            if (!asset.needsPixels) continue;
+            for (const ContentObject& texture : asset.root.objects) {
+                if (!texture.layout->IsA("Texture2D")) continue;
+                std::vector<std::byte>& bytes =
+                    std::ranges::find(asset.file->objects, texture.pathID, &SerializedObject::pathID)->bytes;
+                bytes[FindFieldOffset(texture.layout->fields, bytes, "m_IsReadable")] = std::byte{true};
+            }
+        }
     }
 
     /// As ScreenManager::SetLeastSize says.
@@ -204,12 +219,10 @@ private:
         std::deque<TextNode> structure;
         if (node.IsGameObject()) AddGameObjectFields(node, structure, m_Errors);
 
-        bool isForGUI = false;
-        const PointerReader readPointer = [&](const TextNode& text, std::string_view kind) {
-            return ReadPointer(text, kind, node, file, isForGUI);
-        };
         for (const ContentObject& object : node.objects) {
-            isForGUI = object.layout->IsA("MonoBehaviour") || object.layout->IsA("GUITexture");
+            const PointerReader readPointer = [&](const TextNode& text, std::string_view kind) {
+                return ReadPointer(text, kind, node, file, *object.layout);
+            };
             CheckMeaningOfBytesStays(object);
             file.objects.push_back(
                 {object.pathID, object.layout->classID,
@@ -234,7 +247,7 @@ private:
     }
 
     SerializedPointer ReadPointer(const TextNode& text, std::string_view kind, ContentNode& node, OutputFile& file,
-                                  bool isForGUI) {
+                                  const ClassLayout& owner) {
         if (!text.file) { // the structure has path IDs, imported objects have the instance IDs of each other
             const int id = ParseInt(text.scalar);
             if (id >= 0) return {.fileID = 0, .pathID = id};
@@ -247,7 +260,8 @@ private:
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);
             if (asset->root.objects.empty()) return {}; // reported already
-            asset->isForGUI |= isForGUI;
+            asset->isForGUI |= owner.IsA("MonoBehaviour") || owner.IsA("GUITexture");
+            asset->needsPixels |= owner.IsA("TerrainData") || owner.IsA("PlayerSettings");
             const ContentObject& target = ChooseObject(FollowPath(asset->root, path, steps), path, kind);
             return file.MakePointer(*asset->file, target.pathID);
         } catch (const WrongPath& wrong) {

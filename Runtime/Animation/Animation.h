@@ -4,6 +4,10 @@
 //     Ref<Animation> figure = GetComponent<Animation>();
 //     figure->CrossFade("Run");
 //     figure->GetState("Run")->SetSpeed(2);
+//
+// In a scene, the clip that it begins with stands in both fields:
+//
+//     - Animation: {m_Animation: Animations/Stand, m_Animations: [Animations/Stand, Animations/Run]}
 #pragma once
 
 #include "Runtime/Animation/AnimationBlender.h"

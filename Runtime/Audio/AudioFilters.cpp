@@ -191,7 +191,7 @@ template <class TransferFunction> void AudioReverbFilter::Transfer(TransferFunct
     transfer.Transfer(m_Properties.roomLF, "m_RoomLF");
     transfer.Transfer(m_Properties.lfReference, "m_LFReference");
     transfer.Transfer(m_Properties.reflectionsDelay, "m_ReflectionsDelay");
-    transfer.Transfer(m_ReverbPreset, "m_ReverbPreset");
+    TransferMode<ReverbPreset>(transfer, m_ReverbPreset, "m_ReverbPreset");
 }
 
 IMPLEMENT_CLASS(AudioReverbFilter)

@@ -45,7 +45,7 @@ template <class TransferFunction> void AudioReverbZone::Transfer(TransferFunctio
     Super::Transfer(transfer);
     transfer.Transfer(m_MinDistance, "m_MinDistance");
     transfer.Transfer(m_MaxDistance, "m_MaxDistance");
-    transfer.Transfer(m_ReverbPreset, "m_ReverbPreset");
+    TransferMode<ReverbPreset>(transfer, m_ReverbPreset, "m_ReverbPreset");
     transferWhole(m_Properties.room, "m_Room");
     transferWhole(m_Properties.roomHF, "m_RoomHF");
     transfer.Transfer(m_Properties.decayTime, "m_DecayTime");

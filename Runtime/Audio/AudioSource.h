@@ -51,7 +51,8 @@ public:
     void SetLoop(bool loop) { m_Loop = loop; }
     float GetDopplerLevel() const { return m_DopplerLevel; }
     void SetDopplerLevel(float level) { m_DopplerLevel = ClampSetting(level, 0, 5); }
-    /// From 0, the most important, to 255.
+    /// From 0, the most important, to 255. The mixer plays a hundred sounds; the next one ends the least important of
+    /// them, or the quietest, for good.
     void SetPriority(int priority) { m_Priority = std::clamp(priority, 0, 255); }
     void SetMinDistance(float distance) { m_MinDistance = ClampSetting(distance, 0, kInfinity); }
     void SetMaxDistance(float distance) { m_MaxDistance = ClampSetting(distance, m_MinDistance, kInfinity); }

@@ -24,8 +24,37 @@ struct ReverbProperties {
 
 ReverbProperties Lerp(const ReverbProperties& a, const ReverbProperties& b, float t);
 
-/// Presets below it are no room (0) and the standard environments: generic, padded cell, room, bathroom and so on.
-inline constexpr int kUserReverbPreset = 27;
+enum class ReverbPreset : int32_t {
+    None,
+    Generic,
+    PaddedCell,
+    Room,
+    Bathroom,
+    LivingRoom,
+    StoneRoom,
+    Auditorium,
+    ConcertHall,
+    Cave,
+    Arena,
+    Hangar,
+    CarpetedHallway,
+    Hallway,
+    StoneCorridor,
+    Alley,
+    Forest,
+    City,
+    Mountains,
+    Quarry,
+    Plain,
+    ParkingLot,
+    SewerPipe,
+    Underwater,
+    Drugged,
+    Dizzy,
+    Psychotic,
+    User, ///< the properties that stand beside it
+};
+inline constexpr int kUserReverbPreset = static_cast<int>(ReverbPreset::User);
 ReverbProperties GetReverbPreset(int preset);
 
 class ReverbEffect : public Effect {

@@ -5,6 +5,7 @@
 #include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -71,6 +72,32 @@ ActiveGameObjectLists& GetActiveGameObjectLists() {
 Component::~Component() {
     if (!m_IsObserved) return;
     if (auto* notifications = GetManager<NotificationManager>()) notifications->PostDestroyed(*this);
+}
+
+GameObject* Component::FindLoadedGameObject() const {
+    return DynamicCast<GameObject>(Object::LookUpInstanceID(m_GameObject.GetInstanceID()));
+}
+
+/// The game object's name, below those of its fathers. Also for one of a damaged file, before it is repaired.
+static std::string DescribePlace(const GameObject& gameObject) {
+    constexpr int kMostFathers = 20; // they may stand in a circle
+    std::string place(gameObject.GetName());
+    const Transform* transform = gameObject.IsActive() ? gameObject.GetComponent<Transform>().Get() : nullptr;
+    const Transform* father = transform ? transform->GetParent().Get() : nullptr;
+    for (int i = 0; father && i < kMostFathers; ++i, father = father->GetParent())
+        place = std::string(father->GetName()) + "/" + place;
+    return place;
+}
+
+ReportedObject DescribeForReport(const Object* object) {
+    if (!object) return {};
+    const int id = object->GetInstanceID();
+    if (!IsDerivedFromClassID(object->GetClassID(), Component::kClassID))
+        return {id, std::string(object->GetName()) + ":" + std::string(object->GetClassName())};
+    const auto* component = static_cast<const Component*>(object);
+    // Nothing may be loaded for a report, least of all on the loading thread.
+    const GameObject* gameObject = CurrentThreadIsMainThread() ? component->FindLoadedGameObject() : nullptr;
+    return {id, (gameObject ? DescribePlace(*gameObject) : "") + ":" + component->GetDisplayName()};
 }
 
 std::string_view Component::GetName() const {

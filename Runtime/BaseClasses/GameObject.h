@@ -35,6 +35,8 @@ public:
     ~Component() override;
 
     Checked<GameObject> GetGameObject() const { return m_GameObject; }
+    /// Null when it isn't in memory. Main thread.
+    GameObject* FindLoadedGameObject() const;
     bool IsActive() const;
 
     /// The first component of a kind beside this one, or null.

@@ -217,12 +217,15 @@ static void DestroyComponent(Component& component, bool force) {
         return;
     }
     // What the component is told here may destroy it.
-    const int instanceID = component.GetInstanceID();
+    const auto isGone = [&, instanceID = component.GetInstanceID()] {
+        return Object::LookUpInstanceID(instanceID) != &component;
+    };
     component.Deactivate(kDeactivateToDestroy); // a game object that is switching off hasn't come to all of them yet
-    if (Object::LookUpInstanceID(instanceID) != &component) return;
+    if (isGone()) return;
     component.WillDestroy();
-    if (Object::LookUpInstanceID(instanceID) != &component) return;
+    if (isGone()) return;
     component.Deactivate(kDeactivateToDestroy); // a script that heard of its end may have switched the object on again
+    if (isGone()) return;
     gameObject->RemoveComponentAtIndex(gameObject->FindComponentIndex(&component));
     Object::DeleteObject(&component);
 }

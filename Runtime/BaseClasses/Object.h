@@ -16,6 +16,7 @@ namespace Nuvak {
 class BinaryReadTransfer;
 class BinaryWriteTransfer;
 class Object;
+struct ReportedObject;
 class PPtrVisitTransfer;
 class TypeTreeBuildTransfer;
 struct TypeTree;
@@ -171,6 +172,9 @@ inline Object* FindOrLoadObject(int instanceID) {
 Object* FindOrLoadObjectFromAnyThread(int instanceID);
 /// Whether FindOrLoadObject would answer with an object.
 bool IsObjectAvailable(int instanceID);
+
+/// "Car/Wheel:WheelCollider" or "Grass:Texture2D", for the log. Also for the thread that loads the object.
+ReportedObject DescribeForReport(const Object* object);
 
 /// Describes the object's stored fields, below a root named "Base" of the class's type.
 void GenerateTypeTree(Object& object, TypeTree& tree);

@@ -12,7 +12,8 @@ class Flare;
 
 enum LightType : int { kLightSpot, kLightDirectional, kLightPoint };
 
-/// Which lights an object gets when more of them reach it than the device has.
+/// Which lights an object gets when more of them reach it than the device has, which is eight. A sun among many lamps
+/// is to be preferred.
 enum LightRenderMode : int { kLightByBrightness, kLightPreferred, kLightLast };
 
 /// What a light that was baked into lightmaps still shines on.
@@ -76,7 +77,7 @@ private:
     float m_CookieSize = 10;
     ShadowSettings m_Shadows;
     PPtr<Texture> m_Cookie;
-    bool m_DrawHalo = false;
+    bool m_DrawHalo = false; // as wide as the range, times the m_HaloStrength of the RenderSettings
     bool m_ActuallyLightmapped = false;
     PPtr<Flare> m_Flare;
     LightRenderMode m_RenderMode = kLightByBrightness;

@@ -4,6 +4,9 @@
 //     _Projector          x and y run from 0 to 1 across the frustum
 //     _ProjectorDistance  x runs from 0 at the projector to 1 at its far plane
 //     _ProjectorClip      x runs from 0 at the near plane to 1 at the far one
+//
+// The slide's picture wants `Texture2D: {m_MipMap: false, m_TextureSettings: {m_WrapMode: Clamp}}`, or it leaves
+// stripes on what lies beside it.
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"

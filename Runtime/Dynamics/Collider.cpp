@@ -72,6 +72,7 @@ void Collider::RecreateShape() {
 }
 
 void Collider::CreateShape() {
+    const ReportOwner owner(this);
     const std::optional<ShapeGeometry> geometry = MakeValidGeometry();
     if (!geometry) return;
     PhysicsScene& scene = GetPhysicsScene();
@@ -104,12 +105,10 @@ void Collider::ReleaseShape() {
 }
 
 std::optional<ShapeGeometry> Collider::MakeValidGeometry() {
-    const Transform& transform = *GetComponent<Transform>();
-    if (const Vector3f scale = Abs(transform.GetLossyScale()); scale.x > 0 && scale.y > 0 && scale.z > 0) {
-        std::optional<ShapeGeometry> geometry = MakeGeometry(transform);
-        if (!geometry || HasSize(*geometry)) return geometry;
-    }
-    ReportMessage("This collider has some illegal parameters. Choose 'Reset' in the component popup menu to fix it.",
+    std::optional<ShapeGeometry> geometry = MakeGeometry(*GetComponent<Transform>());
+    if (!geometry || HasSize(*geometry)) return geometry;
+    ReportMessage("This collider has some illegal parameters. Choose 'Reset' in the component popup menu to fix it.\n"
+                  "Here one of its sizes is infinite or not a number, or a wheel's spring or friction is negative.",
                   kLogError, GetInstanceID());
     return std::nullopt;
 }
@@ -119,6 +118,7 @@ const ShapeGeometry* Collider::GetGeometry() const {
 }
 
 void Collider::UpdateGeometry() {
+    const ReportOwner owner(this);
     if (!m_Shape) return RecreateShape();
     if (const std::optional<ShapeGeometry> geometry = MakeValidGeometry())
         SetGeometry(*geometry);

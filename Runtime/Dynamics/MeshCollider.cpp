@@ -57,7 +57,8 @@ void MeshCollider::Deactivate(DeactivateMode mode) {
 
 std::optional<ShapeGeometry> MeshCollider::MakeGeometry(const Transform& transform) {
     Mesh* mesh = m_Mesh;
-    if (!mesh) return std::nullopt;
+    const Vector3f size = transform.GetLossyScale();
+    if (!mesh || size.x == 0 || size.y == 0 || size.z == 0) return std::nullopt; // it may grow from nothing
     const Matrix4x4f scale = transform.GetWorldScaleMatrix(kAnyScale);
     if (CanKeepCookedMesh(*mesh, Matrix3x3f::FromMatrix4x4(scale))) return MeshGeometry{m_Cooked};
 

@@ -4,8 +4,7 @@
 
 namespace Nuvak {
 
-/// Pulls the anchor back when it is nearer to where it started than one distance, or farther than another. The game
-/// has no use for it, so the player doesn't register it.
+/// Pulls the anchor back when it is nearer to where it started than one distance, or farther than another.
 class SpringJoint : public Joint {
     DECLARE_CLASS(SpringJoint, Joint)
 private:

@@ -1,3 +1,33 @@
+// A car is a body with a box, and a child for each wheel. Springs are in newtons a metre, so they must suit its weight:
+//
+//     - Car:
+//         components:
+//           - Rigidbody: {m_Mass: 1200}
+//           - BoxCollider: {m_Size: [1.6, 0.6, 4]}
+//           - Car: {Wheels: [Front left, Front right, Back left, Back right]}
+//         children:
+//           - Front left: {prefab: Prefabs/Wheel, set: {Transform.m_LocalPosition: [-0.8, -0.2, 1.3]}}
+//           ...
+//     Wheel:                                                                       # Content/Prefabs/Wheel.yaml
+//       components:
+//         - MeshFilter: {m_Mesh: Models/Wheel}
+//         - MeshRenderer: {m_Materials: [Builtin/Materials/Facets]}
+//         - WheelCollider:
+//             m_Radius: 0.35
+//             m_SuspensionDistance: 0.2
+//             m_SuspensionSpring: {spring: 35000, damper: 4500, targetPosition: 0.5}
+//             m_ForwardFriction: {extremumValue: 4500, asymptoteValue: 3500}      # newtons, by metres a second of slip
+//             m_SidewaysFriction: {extremumValue: 4500, asymptoteValue: 3500}
+//
+//     void Car::Start() { GetComponent<Rigidbody>()->SetCenterOfMass({0, -0.4f, 0}); } // or it tips over in bends
+//     void Car::FixedUpdate() {
+//         for (int i = 0; i < 4; ++i) {
+//             Wheels[i]->SetTorques(Input::GetAxis("Vertical") * 400, Input::GetKey("space") ? 1500 : 0);
+//             if (i < 2) GetTransform(Wheels[i]).SetLocalEulerAngles({0, Input::GetAxis("Horizontal") * 25, 0});
+//         }
+//     }
+//
+// Its field is `ScriptArray<Ref<WheelCollider>> Wheels;`. A ray tells where a wheel touches the ground.
 #pragma once
 
 #include "Runtime/Dynamics/Collider.h"

@@ -8,6 +8,7 @@
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Engine/Classes.h"
 #include "Runtime/Loading/GarbageCollectSharedAssets.h"
+#include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Thread.h"
 
 #include <malloc.h>
@@ -26,6 +27,14 @@ static bool HitsCollider(const Vector3f& origin, const Vector3f& direction, floa
     return GetPhysicsManager().RaycastTest(origin, direction, distance, layers);
 }
 
+/// Other threads can't know how long an object lives.
+static ReportedObject FindReportedObject(int instanceID) {
+    ReportedObject object =
+        CurrentThreadIsMainThread() ? DescribeForReport(Object::LookUpInstanceID(instanceID)) : ReportedObject();
+    object.instanceID = instanceID;
+    return object;
+}
+
 void InitializeEngine() {
     static bool isInitialized = false;
     if (isInitialized) return;
@@ -33,6 +42,7 @@ void InitializeEngine() {
 
     KeepFreedMemory();
     RecordMainThread();
+    SetReportedObjectFinder(FindReportedObject);
     RegisterIncludedClasses();
     InitializeClasses();
     FinishMessageRegistration();

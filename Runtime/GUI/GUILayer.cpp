@@ -4,6 +4,7 @@
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Camera/CameraUtility.h"
 #include "Runtime/GUI/GUIElement.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
 
@@ -23,7 +24,10 @@ void GUILayer::RenderOverlay(Camera& camera) {
         return std::pair(element->GetComponent<Transform>()->GetLocalPosition().z, element->GetInstanceID());
     });
     const DeviceMatrixScope matrices;
-    for (GUIElement* element : m_Elements) element->Render(camera.GetPixelRect());
+    for (GUIElement* element : m_Elements) {
+        const ReportOwner owner(element);
+        element->Render(camera.GetPixelRect());
+    }
 }
 
 template <class TransferFunction> void GUILayer::Transfer(TransferFunction& transfer) { Super::Transfer(transfer); }

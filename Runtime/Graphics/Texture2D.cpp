@@ -73,6 +73,7 @@ bool Texture2D::InitTexture(int width, int height, TextureFormat format, bool mi
     }
     m_Picture = {width, height, format, mipMap, imageCount, {}};
     m_Picture.pixels.resize(m_Picture.GetImageSize() * imageCount);
+    m_IsRepainted = true;
     return true;
 }
 
@@ -211,12 +212,30 @@ void Texture2D::ResetToDefaults() {
     m_TextureSettings = {};
 }
 
-/// Only the file still has the pixels.
-void Texture2D::CopyReleasedData(const Object& original) {
-    if (!m_Picture.pixels.empty() || !static_cast<const Texture2D&>(original).m_IsUploaded) return;
+int Texture2D::FindStoredPicture() const {
+    if (m_IsRepainted) return 0;
+    return m_OriginalID == 0 && IsPersistent() ? GetInstanceID() : m_OriginalID;
+}
+
+bool Texture2D::ReadStoredPicture(int storedID) {
     const std::unique_ptr<Object> stored(ProduceObject(GetClassID(), 0));
-    if (GetPersistentManager()->ReadStoredFields(original.GetInstanceID(), *stored))
-        m_Picture = std::move(static_cast<Texture2D&>(*stored).m_Picture);
+    if (!GetPersistentManager()->ReadStoredFields(storedID, *stored)) return false;
+    m_Picture = std::move(static_cast<Texture2D&>(*stored).m_Picture);
+    return true;
+}
+
+void Texture2D::CopyReleasedData(const Object& original) {
+    const auto& texture = static_cast<const Texture2D&>(original);
+    m_OriginalID = texture.FindStoredPicture();
+    if (!m_Picture.pixels.empty() || !texture.m_IsUploaded) return;
+    if (m_OriginalID != 0)
+        ReadStoredPicture(m_OriginalID);
+    else
+        ReportMessage(
+            "The copy of the texture '" + std::string(texture.GetName()) +
+                "' is empty, since only the graphics device has its picture. Copy it before Apply or LoadImage "
+                "gives the pixels away, or keep it readable.",
+            kLogError, texture.GetInstanceID());
 }
 
 void Texture2D::RequireReadable() const {
@@ -302,6 +321,7 @@ void Texture2D::Apply(bool updateMipmaps, bool makeNoLongerReadable) {
     if (makeNoLongerReadable) {
         m_IsReadable = false;
         m_SkipsReload = true;
+        m_IsRepainted = true;
     }
     if (updateMipmaps && !IsCompressedTextureFormat(m_Picture.format)) RebuildMipMap();
     UploadTexture();
@@ -327,6 +347,7 @@ bool Texture2D::LoadImage(std::span<const uint8_t> file, int largestSide) {
         return false;
     }
     m_Picture = std::move(decoded);
+    m_IsRepainted = true;
     UpdateImageDataAndMipmaps();
     return true;
 }
@@ -350,14 +371,8 @@ void Texture2D::ShowQuestionMark() {
 
 void Texture2D::ReloadToGfxDevice() {
     if (m_SkipsReload) return;
-    if (!m_Picture.pixels.empty()) {
-        UploadTexture();
-    } else if (m_IsUploaded && IsPersistent() && GetPersistentManager()) {
-        // Only the file still has the pixels. The settings may have changed since.
-        const GLTextureSettings settings = m_TextureSettings;
-        GetPersistentManager()->ReloadObjectFromFile(*this);
-        SetSettings(settings);
-    }
+    const int storedID = m_IsUploaded && m_Picture.pixels.empty() && GetPersistentManager() ? FindStoredPicture() : 0;
+    if (!m_Picture.pixels.empty() || (storedID != 0 && ReadStoredPicture(storedID))) UploadTexture();
 }
 
 template <class TransferFunction> int Texture2D::TransferFields(TransferFunction& transfer, Picture& picture) {

@@ -109,6 +109,10 @@ private:
     /// Returns the stored size of one image.
     template <class TransferFunction> int TransferFields(TransferFunction& transfer, Picture& picture);
     void RequireReadable() const;
+    /// The texture whose file has the picture, or 0: what a script has painted or loaded is in none.
+    int FindStoredPicture() const;
+    /// Takes the picture from there once memory has given it back.
+    bool ReadStoredPicture(int storedID);
     /// Whether scripts can get at this level.
     bool CheckHasPixelData(int imageIndex = 0, int level = 0) const;
     void ShowQuestionMark();
@@ -121,6 +125,8 @@ private:
     bool m_ReadAllowed = true;
     bool m_SkipsReload = false;
     bool m_IsUploaded = false;
+    bool m_IsRepainted = false; // since it was read or copied
+    int m_OriginalID = 0;       // of a copy: the stored texture that it came from
     bool m_HasPaddedTexture = false;
     int m_PaddedTextureID = GfxDevice::CreateTextureID();
 };

@@ -1,6 +1,7 @@
 #include "Runtime/Loading/AwakeObjects.h"
 
 #include "Runtime/BaseClasses/GameObject.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 #include <array>
 
@@ -19,6 +20,7 @@ static size_t GetAwakeGroup(int classID) {
 }
 
 void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
+    const KeepDeletedObjects keep; // one may end its own life
     std::array<bool, kGroupCount> isGroupUsed = {};
     for (const ObjectEntry& entry : objects) isGroupUsed[GetAwakeGroup(entry.classID)] = true;
     for (size_t group = 0; group < kGroupCount; ++group) {
@@ -27,7 +29,9 @@ void AwakeObjects(std::span<const ObjectEntry> objects, AwakeMode mode) {
             const auto& [object, instanceID, classID] = objects[i];
             if (GetAwakeGroup(classID) != group) continue;
             PrefetchObjectAhead(objects, i);
-            if (Object::LookUpInstanceID(instanceID) == object) object->Awake(mode);
+            if (Object::LookUpInstanceID(instanceID) != object) continue;
+            const ReportOwner owner(object);
+            object->Awake(mode);
         }
     }
 }

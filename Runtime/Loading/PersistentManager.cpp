@@ -248,6 +248,8 @@ Object* PersistentManager::ReadObject(int instanceID) {
 /// Game objects and components load each other while they are checked, and rely on each other's repairs when they
 /// awake. So they wait for the end of the outermost check.
 void PersistentManager::CheckAndAwake(Object& object, AwakeMode mode) {
+    const KeepDeletedObjects keep; // it may destroy itself
+    const ReportOwner owner(&object);
     ++m_CheckDepth;
     object.CheckConsistency();
     --m_CheckDepth;
@@ -273,17 +275,12 @@ bool PersistentManager::ReadStoredFields(int instanceID, Object& object) {
     return true;
 }
 
-bool PersistentManager::ReloadObjectFromFile(Object& object) {
-    if (!ReadStoredFields(object.GetInstanceID(), object)) return false;
-    CheckAndAwake(object, kAwakeLoaded);
-    return true;
-}
-
 Object* PersistentManager::ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader) {
     Object* object = Object::ProduceObject(entry.classID, instanceID);
     if (!object) return ReportUnknownClass(entry.classID);
     m_Pending.Add(*object); // before it is filled, for the same reason as above
     reader.Fill(*object, entry);
+    const ReportOwner owner(object);
     object->AwakeOnLoadingThread();
     return object;
 }
@@ -361,6 +358,7 @@ void PersistentManager::IntegrateAllPendingObjects() {
     }
     for (size_t i = 0; i < objects.size(); ++i) {
         PrefetchObjectAhead(objects, i);
+        const ReportOwner owner(objects[i].object);
         objects[i].object->CheckConsistency();
     }
     AwakeObjects(objects, kAwakeLoadedOnThread);

@@ -60,8 +60,6 @@ public:
     void ForgetPersistentObject(int instanceID) override;
     /// Fills an object with what the file of an instance ID holds. False, with a report, when there is no file.
     bool ReadStoredFields(int instanceID, Object& object);
-    /// Does that again with an object's own, and awakes it.
-    bool ReloadObjectFromFile(Object& object);
 
     // For the loading thread. Objects that are in memory or waiting already are passed over.
 

@@ -3,6 +3,10 @@
 // The vertices are moved on the processor, into a buffer of the renderer's own, and stand there in the space of its
 // position and rotation. That happens once a frame for all renderers together, one job each, but only for those that
 // are seen or whose bounds are asked for; one that comes into view catches up when it is drawn.
+//
+// No model file has skin. A game's own is a `Mesh` with all its arrays, written by a program into a .yaml of
+// Content/Models: m_Skin has {"weight[0]": 1, "boneIndex[0]": 0} for each vertex, and m_BindPose a matrix of e00 to e33
+// for each bone.
 #pragma once
 
 #include "Runtime/Meshes/Mesh.h"

@@ -36,7 +36,7 @@ private:
     Gradient m_Colors = {
         {{{255, 255, 255, 255}, {255, 255, 255, 255}, {255, 255, 255, 255}, {255, 255, 255, 255}, {255, 255, 255, 0}}}};
     float m_MinVertexDistance = 0.1f;
-    Autodestruct m_Autodestruct;
+    Autodestruct m_Autodestruct; // once it has faded; a trail that never had three points stays
 
     std::vector<Point> m_Points; // from the oldest
     ListPlace m_UpdatePlace;

@@ -42,8 +42,11 @@ void ReportScriptException(const MonoBehaviour* component, std::string_view meth
                        .file = where.file,
                        .line = where.line,
                        .mode = kLogException,
-                       .instanceID = component ? component->GetInstanceID() : 0});
+                       .instanceID = component ? component->GetInstanceID() : 0,
+                       .isPrintedOnce = true});
 }
+
+ReportedObject DescribeForReport(const Script* script) { return DescribeForReport(&script->GetMonoBehaviour()); }
 
 void ReportScriptException(const Script* script, std::string_view method) {
     ReportScriptException(&script->GetMonoBehaviour(), method);

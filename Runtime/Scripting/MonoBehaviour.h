@@ -6,6 +6,7 @@
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Scripting/Coroutine.h"
 #include "Runtime/Scripting/DelayedCallManager.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 #include <memory>
 
@@ -93,9 +94,12 @@ WalkedList<MonoBehaviour*>& GetRenderObjectScripts();
 void ReportScriptException(const MonoBehaviour* component, std::string_view method);
 void ReportScriptException(const Script* script, std::string_view method);
 
+ReportedObject DescribeForReport(const Script* script);
+
 /// Runs script code. The engine enters scripts here and nowhere else, so an error ends what runs and nothing more.
 /// `source` is the component or the script. Somebody up the stack keeps deleted objects.
 template <class Source, class Call> void GuardScriptCall(const Source* source, std::string_view method, Call call) {
+    const ReportOwner owner(source);
     try {
         call();
     } catch (...) {

@@ -31,7 +31,9 @@ int Font::GetCharacterIndex(uint16_t character) const {
 
 const CharacterInfo& Font::FindCharacter(uint16_t character, int size, uint32_t style) const {
     if (((size != 0 && size != m_FontSize) || style != 0) && m_ConvertCase != kDynamicFont)
-        ReportMessage("Font size and style overrides are only supported for dynamic fonts.");
+        ReportMessage(
+            "Font size and style overrides are only supported for dynamic fonts.\nHere another size is a font "
+            "of its own, with 'Font: {m_FontSize: 32}' in a .yaml file of its name, beside it.");
 
     static constexpr CharacterInfo kMissing;
     const auto index = static_cast<uint32_t>(GetCharacterIndex(character));

@@ -8,6 +8,7 @@
 #include <source_location>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace Nuvak {
 
@@ -19,6 +20,9 @@ enum LogMode : uint32_t {
     kLogWarning = 0x200,
     kLogFatal = 0x8011,
     kLogException = 0x20104,
+    // In a script's own words: these are printed each time.
+    kLogScriptError = 0x100,
+    kLogScriptWarning = 0x1000,
 };
 
 /// The class of a message as scripts see it.
@@ -26,7 +30,41 @@ enum LogType { LogTypeError = 0, LogTypeAssert = 1, LogTypeWarning = 2, LogTypeL
 
 LogType LogTypeFromMode(uint32_t mode);
 
-/// Reports a message from the place of the call. `instanceID` names the object that it concerns, 0 for none.
+/// An object as the log calls it, such as "Car/Front wheel:WheelCollider".
+struct ReportedObject {
+    int instanceID = 0;
+    std::string name = {};
+};
+
+/// Whom something is done for on this thread, while this lives: errors and warnings that name no object are its own.
+/// Any type will do that has a `ReportedObject DescribeForReport(const Source*)`, which only a report calls. The source
+/// must live as long.
+class ReportOwner {
+public:
+    template <class Source> explicit ReportOwner(const Source* source)
+        : m_Source(source),
+          m_Describe([](const void* it) { return DescribeForReport(static_cast<const Source*>(it)); }),
+          m_Outer(std::exchange(s_Innermost, this)) {}
+    ~ReportOwner() { s_Innermost = m_Outer; }
+    ReportOwner(const ReportOwner&) = delete;
+    ReportOwner& operator=(const ReportOwner&) = delete;
+
+    static ReportedObject DescribeInnermost() {
+        return s_Innermost ? s_Innermost->m_Describe(s_Innermost->m_Source) : ReportedObject();
+    }
+
+private:
+    static inline thread_local const ReportOwner* s_Innermost = nullptr;
+    const void* m_Source;
+    ReportedObject (*m_Describe)(const void*);
+    const ReportOwner* m_Outer;
+};
+
+/// How the log finds the objects that reports name by their instance IDs.
+void SetReportedObjectFinder(ReportedObject (*find)(int instanceID));
+
+/// Reports a message from the place of the call. `instanceID` names the object that it concerns, 0 for none. An error
+/// that comes again and again is printed when it begins.
 void ReportMessage(std::string_view message, LogMode mode = kLogError, int instanceID = 0,
                    std::source_location where = std::source_location::current());
 
@@ -46,6 +84,7 @@ struct LogEntry {
     int line = -1;
     uint32_t mode = kLogError;
     int instanceID = 0;
+    bool isPrintedOnce = false; ///< while it goes on
 };
 void ReportMessageImpl(const LogEntry& entry);
 

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr float kOutlineStep = 40;
-constexpr int kFramesToSettle = 30;
+constexpr int kFramesToSettle = 30, kFramesOfGlance = 8;
 
 } // namespace
 
@@ -67,6 +67,11 @@ void RideFixture::PlaceModel(std::string_view model, const Vector3& place, float
     Script::AddComponent<MeshRenderer>(thing)->SetMaterial(
         Script::GetComponent<Renderer>(Script::Find(GameTexts::kPelvis))->GetSharedMaterial());
     Script::AddComponent<MeshCollider>(thing)->SetSharedMesh(mesh);
+}
+
+void RideFixture::Click(Vector2 pixel) {
+    RunFrames(kFramesOfGlance);
+    PlayerFixture::Click(pixel);
 }
 
 void RideFixture::Hold(std::vector<int> keys) {

@@ -33,6 +33,8 @@ protected:
     /// A fixed thing of a model in Content/Models.
     static void PlaceModel(std::string_view model, const Vector3& place, float scale);
 
+    /// With a glance first: what has just come takes no click.
+    void Click(Vector2 pixel);
     /// These keys from now on, and no others.
     void Hold(std::vector<int> keys);
     /// Runs frames, and asks after each. False when the time is up.

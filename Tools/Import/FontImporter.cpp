@@ -182,7 +182,7 @@ std::vector<std::string> ListFontFolders() {
 
 std::vector<Object*> ImportNamedFont(const ImportedFile& file) {
     file.otherFiles = ListFontFolders(); // one that is more like it may be installed later
-    const std::string name = file.bytes.substr(0, file.bytes.find('\n'));
+    const std::string name = file.bytes.substr(0, file.bytes.find_first_of("\r\n"));
     const FontPattern font = FindFont(name);
     FcChar8* path = nullptr;
     int index = 0;

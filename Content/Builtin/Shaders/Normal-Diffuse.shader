@@ -1,4 +1,5 @@
-// A lit surface without shine. Ambient light and lights come at half their strength, so the last stage doubles.
+// A lit surface without shine. The last stage doubles: ambient light comes at half its strength, and a light of half the
+// usual intensity shows the colours in full.
 Shader "Diffuse" {
     Properties {
         _Color ("Colour", Color) = (1, 1, 1, 1)

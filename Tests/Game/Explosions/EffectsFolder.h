@@ -21,5 +21,5 @@ inline DataFolder MakeEffectsFolder(const std::string& objects, int width) {
                           "}}\n"
                           "--- # Levels/First\nobjects:\n" +
                           objects,
-                      {"/Effects/", "/Facets"});
+                      {"/Effects/"});
 }

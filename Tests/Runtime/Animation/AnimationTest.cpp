@@ -281,9 +281,9 @@ TEST_F(AnimationTest, RestsWhileUnseenAndIsUpToDateAtOnce) {
 }
 
 TEST_F(AnimationTest, OneCanSwitchAnotherOn) {
-    StartFigure({{"Slide", kLoopingSlide},
-                 {"Reveal", "curves: {Hand: {Animation.m_Enabled: {between: Steps, 0: false, 0.5: true, 9: true}}}"}},
-                "m_Animation: Animations/Reveal", R"(
+    StartFigure(
+        {{"Slide", kLoopingSlide}, {"Reveal", "curves: {Hand: {Animation.m_Enabled: {0: false, 0.5: true, 9: true}}}"}},
+        "m_Animation: Animations/Reveal", R"(
       children:
         - Hand: {components: [Animation: {m_Animation: Animations/Slide, m_Animations: [Animations/Slide]}]})");
     RunFrames(10);

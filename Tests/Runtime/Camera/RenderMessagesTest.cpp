@@ -230,6 +230,15 @@ TEST_F(RenderMessagesTest, ComeInOrderForEachCamera) {
             all + "Camera.OnPreCull Thing.OnWillRenderObject Camera.OnPreRender Camera.OnPostRender " + all);
 }
 
+TEST_F(RenderMessagesTest, ACameraThatIsOffAnnouncesNoPicture) {
+    StartLevel();
+    Watch(Camera::GetMain());
+    Camera& camera = *Camera::GetMain();
+    camera.SetEnabled(false);
+    Watcher::listener = [](Watcher&, std::string_view message) { ADD_FAILURE() << message; };
+    camera.Render();
+}
+
 TEST_F(RenderMessagesTest, AThingBecomesInvisibleAfterAFrameUnseenOrWhenItLeaves) {
     StartLevel();
     Renderer& renderer = AddThing(MakeSquare(), nullptr, kAhead);

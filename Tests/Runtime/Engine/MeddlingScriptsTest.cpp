@@ -14,8 +14,6 @@ int Roll(int sides) { return static_cast<int>(dice() % static_cast<unsigned>(sid
 
 int deedsLeft = 0; // for this frame, or it might never end
 
-} // namespace
-
 /// Does anything to anybody in the midst of any message, and checks that its own messages come in their order.
 class Meddler : public Script {
 public:
@@ -37,6 +35,9 @@ private:
 
     bool m_IsEnabled = false, m_IsGone = false;
 };
+
+} // namespace
+
 IMPLEMENT_SCRIPT(Meddler)
 
 void Meddler::Meddle() {

@@ -36,14 +36,15 @@ TEST_F(GUIControls, APressCountsWhenItEndsInside) {
 }
 
 TEST_F(GUIControls, AButtonThatHasComeUnderTheRestingPointerTakesNoPressForAMoment) {
-    constexpr int kDelayFrames = 20;
+    constexpr int kDelayFrames = 20, kGlanceFrames = 8;
     GUI::SetNewButtonDelay(0.6f);
     std::string caption = "Open";
     int clicks = 0;
-    bool isOther = false;
+    bool isOther = false, asks = false;
     AddGUI([&] {
         if (GUI::Button({0, 0, 100, 50}, caption)) caption = "Replace", ++clicks;
         isOther = GUI::Toggle({200, 100, 100, 50}, isOther, {});
+        if (asks && GUI::Button({0, 150, 100, 50}, "Yes")) asks = false;
     });
     const auto clickOn = [&](int times, int pause) {
         clicks = 0;
@@ -57,7 +58,8 @@ TEST_F(GUIControls, AButtonThatHasComeUnderTheRestingPointerTakesNoPressForAMome
     RunFrames(kDelayFrames);
     for (const int pause : {0, 5, 10, 15}) {
         caption = "Open";
-        Hover(250, 200); // whoever comes from elsewhere has seen it
+        Hover(250, 200); // whoever comes from elsewhere sees it at a glance
+        RunFrames(kGlanceFrames);
         EXPECT_EQ(clickOn(3, pause), 1) << pause;
     }
     RunFrames(kDelayFrames);
@@ -68,6 +70,16 @@ TEST_F(GUIControls, AButtonThatHasComeUnderTheRestingPointerTakesNoPressForAMome
     Press(250, 120);
     Release();
     EXPECT_TRUE(isOther);
+
+    asks = true;
+    RunFrames(2);
+    Press(50, 170);
+    Release();
+    EXPECT_TRUE(asks) << "Nobody reads so quickly, and be it elsewhere";
+    RunFrames(kGlanceFrames);
+    Press(50, 170);
+    Release();
+    EXPECT_FALSE(asks);
 }
 
 TEST_F(GUIControls, AGridChoosesTheCellNearestToTheRelease) {

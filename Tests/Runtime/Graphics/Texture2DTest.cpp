@@ -299,6 +299,10 @@ TEST_F(Texture2DTest, ScriptsReadAndChangePixels) {
                 testing::ThrowsMessage<ScriptException>(testing::StartsWith("Texture 'Mud' is not readable")));
     EXPECT_THROW(texture->Apply(), ScriptException);
     EXPECT_THROW(Texture2D::Create(-1, 4), ScriptException);
+
+    const Owned<Texture2D> copy(CreateObject<Texture2D>());
+    copy->CopyReleasedData(*texture);
+    EXPECT_THAT(reported.messages.back(), testing::StartsWith("The copy of the texture 'Mud' is empty"));
 }
 
 TEST_F(Texture2DTest, ReadingTheScreenLeavesOutWhatLiesOutside) {

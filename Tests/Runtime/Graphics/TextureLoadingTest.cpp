@@ -103,7 +103,7 @@ TEST(TextureLoading, GoesOnWhileFramesAreDrawn) {
     // Most of the pixels are only in the file by now.
     for (Material* material : FindAllObjects<Material>())
         if (Texture* texture = material->GetTexture("_MainTex"))
-            material->SetTexture("_MainTex", Script::Instantiate(texture));
+            material->SetTexture("_MainTex", Script::Instantiate(Script::Instantiate(texture)));
     player->RunFrame();
     for (int tile = 0; tile < kTiles; ++tile) EXPECT_EQ(ColorOfTile(tile), kPaints[tile % 3].shown) << tile;
 

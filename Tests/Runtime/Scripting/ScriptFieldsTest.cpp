@@ -7,7 +7,7 @@
 
 namespace {
 
-class Turnstile : public Script {
+class TestTurnstile : public Script {
 public:
     struct Fare {
         int Coins = 1;
@@ -28,27 +28,27 @@ public:
 
 } // namespace
 
-IMPLEMENT_SCRIPT(Turnstile)
+IMPLEMENT_SCRIPT(TestTurnstile)
 
 class ScriptFields : public PlayerFixture {
 protected:
     void SetUp() override {
-        RegisterTestScripts<Turnstile>();
+        RegisterTestScripts<TestTurnstile>();
         StartPlayer(R"(
 BuildSettings: {levels: [Levels/First]}
 --- # Levels/First
 objects:
   - Gate:
-      components: [Turnstile: {IsOpen: true, Arm: Arm, Fares: [{Name: Child}, {Coins: 2}]}]
+      components: [TestTurnstile: {IsOpen: true, Arm: Arm, Fares: [{Name: Child}, {Coins: 2}]}]
       children: [Arm]
 )");
     }
 };
 
 TEST_F(ScriptFields, AreSetByTheSceneAndCopied) {
-    const Ref<Turnstile> original = Script::GetComponent<Turnstile>(Script::Find("Gate"));
+    const Ref<TestTurnstile> original = Script::GetComponent<TestTurnstile>(Script::Find("Gate"));
     original->Passed = 9;
-    const Ref<Turnstile> copy = Script::GetComponent<Turnstile>(Script::Instantiate(Script::Find("Gate")));
+    const Ref<TestTurnstile> copy = Script::GetComponent<TestTurnstile>(Script::Instantiate(Script::Find("Gate")));
     EXPECT_TRUE(copy->IsOpen);
     EXPECT_EQ(copy->Angle, 5);
     EXPECT_EQ(copy->Arm->GetParent().Get(), &copy->GetTransform());
@@ -59,16 +59,16 @@ TEST_F(ScriptFields, AreSetByTheSceneAndCopied) {
 }
 
 TEST_F(ScriptFields, StaticsEndWithThePlayer) {
-    Turnstile::Visitors = 40;
-    Turnstile::LastVisitor = "Ada";
+    TestTurnstile::Visitors = 40;
+    TestTurnstile::LastVisitor = "Ada";
     StopPlayer();
-    EXPECT_EQ(Turnstile::Visitors, 3);
-    EXPECT_EQ(Turnstile::LastVisitor, "");
+    EXPECT_EQ(TestTurnstile::Visitors, 3);
+    EXPECT_EQ(TestTurnstile::LastVisitor, "");
 }
 
 TEST_F(ScriptFields, AScriptIsAddedByItsNameLikeAnyComponent) {
-    GameObject& gate = CreateGameObjectWithComponents("Side gate", {"Transform", "Turnstile"});
-    EXPECT_TRUE(Script::GetComponent<Turnstile>(gate));
+    GameObject& gate = CreateGameObjectWithComponents("Side gate", {"Transform", "TestTurnstile"});
+    EXPECT_TRUE(Script::GetComponent<TestTurnstile>(gate));
     std::string error;
     EXPECT_FALSE(AddComponentByClassName(gate, "MonoBehaviour", &error));
     EXPECT_EQ(error, "Can't add script behaviour because the script couldn't be found.");

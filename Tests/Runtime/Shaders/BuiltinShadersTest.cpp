@@ -8,17 +8,17 @@
 
 namespace {
 
-constexpr int kColumns = 8, kPictureSide = 768;
+constexpr int kColumns = 9, kPictureSide = 864;
 
 constexpr std::string_view kStage = R"(
 BuildSettings: {levels: [Levels/Stage]}
-PlayerSettings: {defaultScreenWidth: 768, defaultScreenHeight: 768}
+PlayerSettings: {defaultScreenWidth: 864, defaultScreenHeight: 864}
 --- # Levels/Stage
 objects:
   - Camera:
       components:
-        - Transform: {m_LocalPosition: {x: 7, y: -7, z: -10}}
-        - Camera: {orthographic: true, orthographic size: 8, m_BackGroundColor: [0.35, 0.45, 0.55, 1]}
+        - Transform: {m_LocalPosition: {x: 8, y: -8, z: -10}}
+        - Camera: {orthographic: true, orthographic size: 9, m_BackGroundColor: [0.35, 0.45, 0.55, 1]}
   - Sun:
       components:
         - Transform: {m_LocalRotation: [45, 40, 0]}

@@ -41,12 +41,13 @@ constexpr float kCellX = 20, kCellZ = 30;
 int SampleAt(int x, int z) { return 100 * (240 - 15 * x + (x == 4 ? 8 : 0) + 20 * std::abs(z - 2)); }
 Vector3f PointAt(int x, int z) { return kOrigin + Vector3f{x * kCellX, SampleAt(x, z) / 400.0f, z * kCellZ}; }
 
+/// As importers make them: what a terrain needs, it keeps.
 std::string DescribeTexture(const char* name, int side, ColorRGBA32 (*colorAt)(int x, int y)) {
     std::string pixels;
     for (int i = 0; i < side * side; ++i)
         pixels.append(std::bit_cast<std::array<char, 4>>(colorAt(i % side, i / side)).data(), 4);
     return FormatString("--- # Textures/%s\nTexture2D: {m_Width: %d, m_Height: %d, m_CompleteImageSize: %zu, "
-                        "m_TextureFormat: 4, m_ImageCount: 1, image data: \"",
+                        "m_TextureFormat: 4, m_IsReadable: false, m_ImageCount: 1, image data: \"",
                         name, side, side, pixels.size()) +
            EncodeBase64(pixels) + "\"}\n";
 }

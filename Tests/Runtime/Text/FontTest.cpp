@@ -98,7 +98,7 @@ TEST_F(Fonts, SayWhatThisPlatformCannotDraw) {
     const Font& dynamic = Load("m_GridFont: false, m_ConvertCase: -2, m_CharacterRects: [{index: 65, width: 7}]");
     EXPECT_EQ(dynamic.GetCharacterWidth('A'), 0);
     EXPECT_FALSE(dynamic.PrepareCharacters());
-    EXPECT_THAT(reported.messages, ElementsAre("Font size and style overrides are only supported for dynamic fonts.",
+    EXPECT_THAT(reported.messages, ElementsAre(testing::StartsWith("Font size and style overrides are only supported"),
                                                "Font does not contain font names!",
                                                "Dynamic Font Rendering is not supported on this platform!"));
 }

@@ -16,6 +16,9 @@ using namespace Nuvak;
 
 namespace {
 
+struct Crate {};
+ReportedObject DescribeForReport(const Crate*) { return {4, "Shed/Crate:BoxCollider"}; }
+
 /// Catches console text in a temporary file.
 class LogReporterTest : public testing::Test {
 protected:
@@ -66,6 +69,25 @@ TEST_F(LogReporterTest, ReportsNameTheFileThatMadeThem) {
     ReportMessage("here", kLogMessage);
     EXPECT_THAT(ConsoleText(),
                 testing::StartsWith("here\n \n(Filename: Tests/Runtime/Utilities/LogReporterTest Line: "));
+}
+
+TEST_F(LogReporterTest, ErrorsNameWhomTheyAreAboutAndAreToldWhenTheyBegin) {
+    const Crate crate;
+    const ReportOwner owner(&crate);
+    for (int frame = 0; frame < 3; ++frame) {
+        ReportMessage("No size");
+        ReportMessage("Script says so", kLogScriptError);
+    }
+    ReportMessage("A remark", kLogMessage);
+    std::string text = ConsoleText();
+    const auto count = [&](std::string_view part) {
+        int found = 0;
+        for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("No size\nShed/Crate:BoxCollider \n(Filename: "), 1);
+    EXPECT_EQ(count("Script says so\nShed/Crate:BoxCollider \n"), 3);
+    EXPECT_EQ(count("A remark\n \n"), 1);
 }
 
 TEST_F(LogReporterTest, ATerminalShowsNoTraces) {

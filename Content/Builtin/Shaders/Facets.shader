@@ -1,4 +1,4 @@
-// Lit shapes with their colours in the vertices. Lights come at half their strength, so the stage doubles.
+// Lit shapes with their colours in the vertices, such as those of .model files. The stage doubles, as in "Diffuse".
 Shader "Facets" {
     Properties {
         _Color ("Tint", Color) = (1, 1, 1, 1)
