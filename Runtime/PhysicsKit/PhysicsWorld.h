@@ -65,6 +65,7 @@ private:
     };
 
     void updateAabbs() override;
+    void calculateSimulationIslands() override;
     void ListMembers();
     void RestoreOrder();
     void ApplyForces(const PhysicsSettings& settings, float seconds);

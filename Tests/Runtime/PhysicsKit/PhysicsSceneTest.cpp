@@ -342,6 +342,23 @@ TEST_F(PhysicsSceneTest, ABallRisesNoHigherThanItFellAndComesToRest) {
             }
 }
 
+TEST_F(PhysicsSceneTest, WhatStandsBelowAMovingGateFallsAsleep) {
+    AddFloor();
+    const ActorId crate = AddBody(BoxGeometry{{1, 1, 1}}, {0, 1, 0});
+    const ActorId gate = scene.CreateBody({{0, 5, 0}, {}}, {.useGravity = false});
+    for (const float side : {-5.0f, 5.0f})
+        scene.CreateShape(gate, {.geometry = BoxGeometry{{0.5f, 4, 0.5f}}, .localPose = {{side, 0, 0}, {}}});
+    scene.UpdateMassFromShapes(gate);
+    for (int i = 0; i < 200; ++i) {
+        scene.SetVelocity(gate, {0, 0, i % 50 < 25 ? 1.0f : -1.0f});
+        scene.Step(kStep);
+    }
+    EXPECT_TRUE(scene.IsSleeping(crate));
+    scene.SetVelocity(gate, {5, 0, 0});
+    Run(2);
+    EXPECT_GT(scene.GetPose(crate).position.x, 0.1f);
+}
+
 TEST_F(PhysicsSceneTest, LayersCanChangeWhileShapesTouch) {
     AddFloor();
     const ActorId body = AddBody(kCube, {0, 10, 0});
