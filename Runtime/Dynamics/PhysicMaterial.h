@@ -5,7 +5,8 @@
 
 namespace Nuvak {
 
-/// The surface of colliders: how it rubs and bounces, and how that combines with the surface that it touches.
+/// The surface of colliders: how it rubs and bounces, and how that combines with the surface that it touches. One that
+/// says nothing else has a friction of 0.4; a collider without a material, and without a default one, has 0.6.
 class PhysicMaterial : public NamedObject {
     DECLARE_CLASS(PhysicMaterial, NamedObject)
 public:

@@ -90,7 +90,7 @@ public:
 
     void SetMass(ActorId actor, float mass);
     /// Takes centre and inertia from the solid shapes, with the mass as it is. A body without one turns about its
-    /// origin as if all of its mass were at a distance of 1. Shapes that come, change or go don't do this by themselves.
+    /// origin as if all of its mass were 1 away from it. Shapes that come, change or go don't do this by themselves.
     void UpdateMassFromShapes(ActorId actor);
     void SetCenterOfMass(ActorId actor, const Vector3f& localCenter);
     Vector3f GetCenterOfMass(ActorId actor) const;

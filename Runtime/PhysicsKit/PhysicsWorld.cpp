@@ -177,8 +177,8 @@ void PhysicsWorld::RestoreOrder() {
         for (size_t i = 0; i < manifolds.size(); ++i) manifolds[i]->m_index1a = static_cast<int>(i);
 }
 
-/// Who touches or hangs together falls asleep and wakes together. For Bullet, those whose bounds overlap do, and all that
-/// stands below a crane would stay awake with it.
+/// Who touches or hangs together falls asleep and wakes together. For Bullet, those whose bounds overlap do, and all
+/// that stands below a crane would stay awake with it.
 void PhysicsWorld::calculateSimulationIslands() {
     int bodyCount = 0;
     for (btCollisionObject* object : AsSpan(m_collisionObjects))
