@@ -5,6 +5,7 @@
 #include "Game/Levels/SkinStyle.h"
 #include "Game/Menus/MenuLayout.h"
 #include "Game/Menus/PauseMenu.h"
+#include "Game/Online/Preferences.h"
 #include "Game/Support/KeyPress.h"
 #include "Platform/Folders.h"
 #include "Runtime/Audio/AudioSource.h"
@@ -63,6 +64,7 @@ bool ArrowButton(float x, const Texture* image, bool leadsSomewhere) {
 void MainMenu::Update() {
     if (!Input::GetMouseButton(0) && std::exchange(m_OwesClick, false))
         GetComponent<AudioSource>()->PlayOneShot(ClickClip, GameState::SoundVolume);
+    Preferences::Note(); // a crash costs none of what has been chosen
 }
 
 void MainMenu::OnGUI() {

@@ -74,12 +74,14 @@ void Preferences::Load() {
     PlayerPrefs::SetMerge(kBestTimes, &BestTimeList::Merge);
     PlayerPrefs::SetMerge(kRatedLevels, &MergeLists);
     TransferPreferences(Reader());
-    TransferPreferences(Writer()); // so that all are in the file before a second game could begin with its defaults
+    Note(); // so that all are in the file before a second game could begin with its defaults
     LevelServer::AddMissingPreferences();
     GameState::PlainLight = true; // every run starts so, whatever was stored
 }
 
+void Preferences::Note() { TransferPreferences(Writer()); }
+
 void Preferences::Save() {
-    TransferPreferences(Writer());
+    Note();
     PlayerPrefs::FlushSoon();
 }

@@ -111,6 +111,7 @@ TEST_F(Menu, WhatIsChosenIsRiddenInAWindowOfAnySize) {
     resize(900, 640);
     WaitForTheTable();
     for (const Vector2f place : {kNext, kFrontBike, {55, 250}, {220, 250}}) ClickAt(place);
+    EXPECT_EQ(PlayerPrefs::GetString("Level"), "Second Try") << "The game may end here";
     Press(kKeyReturn);
 
     ASSERT_TRUE(RideUntil([] { return Application::GetLoadedLevelName() == "Ride"; }, 5));
