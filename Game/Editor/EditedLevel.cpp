@@ -84,12 +84,13 @@ void EditedLevel::PlaceObjectAtPointer(int kind) {
 }
 
 void EditedLevel::NoteChange() {
+    m_HasJustChanged = true;
     if (!std::exchange(m_IsRecordStale, true)) StartCoroutine(RecordWhenSettled());
 }
 
 Coroutine EditedLevel::RecordWhenSettled() {
-    while (Input::GetTouchCount() > 0) co_yield nullptr;
-    co_yield nullptr; // what has been removed is gone
+    // What has been removed is there until the end of its frame.
+    while (std::exchange(m_HasJustChanged, false) || Input::GetTouchCount() > 0) co_yield nullptr;
     const size_t before = m_Recorded.Records.size();
     Record();
     const size_t count = m_Recorded.Records.size();

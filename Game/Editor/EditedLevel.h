@@ -55,6 +55,7 @@ private:
     std::string m_OwnFileName;
     int m_PlaceCounter = 0; ///< the highest serial of a thing
     bool m_IsRecordStale = false;
+    bool m_HasJustChanged = false;
     bool m_IsCrowded = false;
     bool m_HasNews = false;
 };
