@@ -1,8 +1,10 @@
 // Whoever plays without any sense, in all scenes and at times with a server that has none either, breaks nothing and
-// leaves nothing behind.
+// leaves nothing behind. And nobody loses what he has made, won or set, however he clicks and whenever the game ends.
 // PLAY_MINUTES=60 makes it a long run, and PLAY_SEED=2 another one.
 
+#include "Game/Editor/LevelDraft.h"
 #include "Game/Menus/MenuLayout.h"
+#include "Game/Online/Preferences.h"
 #include "Platform/HttpClient.h"
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Text.h"
@@ -187,7 +189,198 @@ private:
     bool m_IsDown[2] = {};
 };
 
+/// All that he can lose.
+struct Belongings {
+    std::map<std::string, std::string> levels; ///< his own files
+    LevelStore board;                          ///< what the editor shows
+    std::string bestTimes;
+    std::string chosenLevel;
+    std::vector<float> settings;
+};
+
+/// A player who does sensible things with a hasty hand, and keeps an account of what he has.
+class OwnersPlay : public EditorFixture {
+protected:
+    void SetUp() override {
+        Begin();
+        m_Has = Look();
+    }
+
+    void Begin() {
+        PlayerPrefs::Open(GetPreferencesPath());
+        StartGame();
+        EnterEditor();
+    }
+
+    /// One thing after the other, each in another way than the last time.
+    void DoSomething() {
+        constexpr void (OwnersPlay::*kDeeds[])() = {
+            &OwnersPlay::Build, &OwnersPlay::OpenAnother, &OwnersPlay::Build,       &OwnersPlay::Save,
+            &OwnersPlay::Build, &OwnersPlay::OpenAnother, &OwnersPlay::Save,        &OwnersPlay::LookAtTheMenu,
+            &OwnersPlay::Build, &OwnersPlay::KillTheGame, &OwnersPlay::OpenAnother, &OwnersPlay::BeginAgain,
+            &OwnersPlay::Save,  &OwnersPlay::EndTheGame};
+        if (!GameState::LandscapeBuilt) {
+            DrawGround();
+            m_Has.board = GetLevel().GetRecorded();
+        }
+        (this->*kDeeds[m_DeedCount++ % std::size(kDeeds)])();
+    }
+
+    void CompareWithAccount() {
+        const Belongings now = Look();
+        EXPECT_TRUE(now.levels == m_Has.levels) << "A saved level is gone, or another one";
+        EXPECT_TRUE(now.board.HasTrackOf(m_Has.board)) << "The editor shows something else";
+        EXPECT_EQ(RecordScene().size(), now.board.Records.size());
+        EXPECT_EQ(now.bestTimes, m_Has.bestTimes);
+        EXPECT_EQ(now.chosenLevel, m_Has.chosenLevel);
+        EXPECT_EQ(now.settings, m_Has.settings);
+    }
+
+    int m_DeedCount = 0;
+    std::string m_LastDeed;
+
+private:
+    static Belongings Look() {
+        Belongings now;
+        now.board = GetLevel().GetRecorded();
+        now.bestTimes = GameState::BestTimes.ToText();
+        now.chosenLevel = GameState::ChosenLevel;
+        now.settings = {GameState::SoundVolume, GameState::MusicVolume, float(GameState::ChosenLandscape),
+                        float(GameState::SelectedPaint), float(GameState::TouchAreasSwapped)};
+        for (const auto& [name, path] : LevelStore::FindFiles(LevelStore::kOwn))
+            EXPECT_TRUE(ReadWholeFileToString(now.levels[name], path));
+        return now;
+    }
+
+    int Pick(int count) { return static_cast<int>(m_Random() % count); }
+
+    /// Once, twice or thrice at one place, and up to half a second apart.
+    void ClickHastily(Vector2 pixel) {
+        const int count = 1 + Pick(3), pause = Pick(13);
+        m_LastDeed +=
+            FormatString(", %d clicks with %d frames between them at %.0f, %.0f", count, pause, pixel.x, pixel.y);
+        Click(pixel);
+        for (int i = 1; i < count; ++i) {
+            RunFrames(pause);
+            PlayerFixture::Click(pixel);
+        }
+        RunFrames(2);
+    }
+    void ClickHastily(Tool tool) {
+        const Rect place = EditorToolbar::GetPlace(tool);
+        ClickHastily(Vector2(place.x + place.width / 2, place.y + place.height / 2));
+    }
+
+    /// Whether the level may go: nothing of it would be lost, or he has read that it will be.
+    bool GivesLevelUp() {
+        if (!GameState::IsNoticeShown()) return m_SavedBoard.HasTrackOf(m_Has.board);
+        constexpr int kFramesToRead = 40;
+        RunFrames(kFramesToRead);
+        const bool isWanted = Pick(2);
+        m_LastDeed += isWanted ? ", gives it up" : ", keeps it";
+        ClickNotice(isWanted, 2);
+        return isWanted;
+    }
+    void TakeOverBoard() { m_SavedBoard = m_Has.board = GetLevel().GetRecorded(); }
+
+    void Build() {
+        m_LastDeed = "Build";
+        Place(Pick(20), Vector3(Pick(4000) - 2000, Pick(800) - 400, 0));
+        if (Pick(3) == 0) ClickHastily(Tool::Scenery);
+        RunFrames(3);
+        const LevelStore& board = GetLevel().GetRecorded();
+        EXPECT_GE(board.Records.size(), m_Has.board.Records.size());
+        m_Has.board = board;
+    }
+
+    void Save() {
+        m_LastDeed = "Save";
+        const std::string before = GetLevel().GetOwnFileName();
+        Click(Tool::Save);
+        ClickHastily(InWindow(0, 132));
+        ASSERT_TRUE(RideUntil([] { return !GameState::IsPictureBeingTaken(); }, 10'000));
+        RunFrames(2);
+        const std::string name = GetLevel().GetOwnFileName();
+        EXPECT_TRUE(name == before || !m_Has.levels.contains(name)) << name << " has taken another one's place";
+        EXPECT_TRUE(ReadOwn(name).HasTrackOf(m_Has.board));
+        EXPECT_EQ(GameState::ChosenLevel, ToShownLevelName(name));
+        GameState::BestTimes.Offer(GameState::ChosenLevel, 9.5f); // as if he had ridden it
+        Preferences::Save();
+        const Belongings now = Look();
+        m_Has.levels[name] = now.levels.at(name);
+        m_Has.bestTimes = now.bestTimes;
+        m_Has.chosenLevel = now.chosenLevel;
+        m_Has.settings = now.settings; // the landscape
+        m_SavedBoard = m_Has.board;
+    }
+
+    void OpenAnother() {
+        m_LastDeed = "Open";
+        Click(Tool::Open);
+        const int kind = Pick(2) && m_Has.levels.size() > 3 ? LevelStore::kOwn : LevelStore::kBuiltIn;
+        Click(InWindow(130 * (kind - 1), -125));
+        ClickHastily(InWindow(76, 84)); // the fourth row, and then the question's "Open"
+        if (GivesLevelUp()) TakeOverBoard();
+        if (GameState::IsToolWindowOpen()) Key(kKeyEscape);
+    }
+
+    void BeginAgain() {
+        m_LastDeed = "Begin again";
+        ClickHastily(Tool::Clear);
+        if (GivesLevelUp()) TakeOverBoard();
+    }
+
+    void LookAtTheMenu() {
+        m_LastDeed = "Menu";
+        Click(kMenuTab);
+        RunFrames(3);
+        const Vector2 places[] = {{-115, -10}, {-250, 185}, {55, 193}, {220, 250}, {198, -70}};
+        ClickHastily(MenuLayout::GetMiddle() + places[Pick(std::size(places))]);
+        EnterEditor();
+        const Belongings now = Look();
+        m_Has.chosenLevel = now.chosenLevel;
+        m_Has.settings = now.settings;
+    }
+
+    void EndTheGame() {
+        m_LastDeed = "End";
+        Begin();
+    }
+
+    /// What he has done in the last second may be lost, so he does nothing then.
+    void KillTheGame() {
+        m_LastDeed = "Kill";
+        RunFrames(30);
+        PlayerPrefs::Flush(); // the disk is slower than a driven clock
+        LevelDraft::Finish();
+        const std::filesystem::path home = std::filesystem::path(GetPreferencesPath()).parent_path();
+        const TemporaryFolder atThatMoment;
+        constexpr auto kAll =
+            std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing;
+        std::filesystem::copy(home, atThatMoment.GetPath(), kAll);
+        StopPlayer();
+        for (const auto& entry : std::filesystem::directory_iterator(home)) std::filesystem::remove_all(entry);
+        std::filesystem::copy(atThatMoment.GetPath(), home, kAll);
+        Begin();
+    }
+
+    std::mt19937 m_Random{static_cast<unsigned>(GetSeed())};
+    Belongings m_Has;
+    LevelStore m_SavedBoard; ///< as it was last opened or saved
+};
+
 } // namespace
+
+TEST_F(OwnersPlay, CostsNothingThatWasMadeWonOrSet) {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::minutes(ReadSetting("PLAY_MINUTES", 0));
+    while (m_DeedCount < 14 || Clock::now() < end) {
+        DoSomething();
+        CompareWithAccount();
+        TakeMessages();
+        ASSERT_FALSE(HasFailure()) << "Deed " << m_DeedCount << ": " << m_LastDeed;
+    }
+}
 
 TEST_F(RandomPlay, BreaksNothingInAnySceneAndLeavesNothingBehind) {
     using Clock = std::chrono::steady_clock;

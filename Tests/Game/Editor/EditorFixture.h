@@ -35,6 +35,8 @@ protected:
     /// By its row in a list.
     void Open(int kind, int row);
 
+    /// Counted from the middle of where windows stand.
+    static Vector2 InWindow(float x, float y);
     static Vector2 ToPixel(const Vector3& point);
     static Vector2 ToPixel(const Ref<EditableObject>& thing);
     static GameHud& GetHud();

@@ -102,6 +102,21 @@ TEST_F(Editor, ALevelIsMadeSavedFoundInTheMenuAndRiddenToTheFlag) {
     EXPECT_TRUE(RideUntil([] { return GameState::Finished; }));
 }
 
+TEST_F(Editor, WhatIsDeletedRightAfterADragDoesNotComeBack) {
+    DrawGround();
+    for (const int frames : {1, 2, 3}) {
+        const Vector2 place = ToPixel(Place(kCrate, {0, 500, 0}));
+        Touch(kTouchBegan, place.x, place.y);
+        Touch(kTouchMoved, place.x + 40, place.y);
+        RunFrames();
+        Touch(kTouchEnded, place.x + 40, place.y);
+        RunFrames(frames);
+        Key(kKeyDelete);
+        EXPECT_TRUE(RecordScene().empty());
+        EXPECT_TRUE(GetLevel().GetRecorded().Records.empty()) << frames << " frames after it";
+    }
+}
+
 TEST_F(Editor, GrowsWithItsWindowAndIsUsedAsBefore) {
     Send(WindowSizeEvent{2048, 1536});
     RunFrames(3);
