@@ -269,7 +269,7 @@ TEST_F(Menu, TheTurntableGoesRoundOneTouchAtATime) {
     Open();
     for (const int slot : {5, 0}) {
         ClickAt(kFrontBike);
-        ClickAt(kFrontBike); // while it turns
+        PlayerFixture::Click(MenuLayout::GetMiddle() + kFrontBike); // while it turns
         WaitForTheTable();
         EXPECT_EQ(GetSlot(), slot);
     }

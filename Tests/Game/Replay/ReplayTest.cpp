@@ -67,7 +67,7 @@ protected:
     }
 
     Film WatchReplay() {
-        Click(kReplay);
+        PlayerFixture::Click(kReplay); // it is there already, and what is heard goes on
         Film film;
         for (; GameState::IsReplayShown() && film.size() < 1000; RunFrames()) film.push_back(Watch());
         return film;
