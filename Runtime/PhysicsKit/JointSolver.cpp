@@ -297,6 +297,55 @@ void JointConstraint::Pull(const Coordinate& coordinate, float spring, float dam
     row.maxImpulse = std::min(maxForce * m_Seconds, kUnlimited);
 }
 
+/// A vector's x, y, z and padding, where they stand.
+using Axes [[gnu::vector_size(4 * sizeof(btScalar)), gnu::aligned(alignof(btScalar)), gnu::may_alias]] = btScalar;
+
+static const Axes& AxesOf(const btVector3& v) { return reinterpret_cast<const Axes&>(v.m_floats); }
+static Axes& AxesOf(btVector3& v) { return reinterpret_cast<Axes&>(v.m_floats); }
+
+/// Does what Bullet's own function does, to the last bit, but with all axes at once. Most of a step's time goes here.
+/// The answer is zero when nothing was left to solve.
+static btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row) {
+    const Axes &normal1 = AxesOf(row.m_contactNormal1), &normal2 = AxesOf(row.m_contactNormal2);
+    btVector3 &velocity1 = first.internalGetDeltaLinearVelocity(), &spin1 = first.internalGetDeltaAngularVelocity();
+    btVector3 &velocity2 = second.internalGetDeltaLinearVelocity(), &spin2 = second.internalGetDeltaAngularVelocity();
+
+    // Four products of two vectors each, summed up by axes: x + y + z.
+    const Axes a = normal1 * AxesOf(velocity1), b = AxesOf(row.m_relpos1CrossNormal) * AxesOf(spin1);
+    const Axes c = normal2 * AxesOf(velocity2), d = AxesOf(row.m_relpos2CrossNormal) * AxesOf(spin2);
+    const Axes abLow = __builtin_shufflevector(a, b, 0, 4, 1, 5), cdLow = __builtin_shufflevector(c, d, 0, 4, 1, 5);
+    const Axes abHigh = __builtin_shufflevector(a, b, 2, 6, 3, 7), cdHigh = __builtin_shufflevector(c, d, 2, 6, 3, 7);
+    const Axes dots = __builtin_shufflevector(abLow, cdLow, 0, 1, 4, 5) +
+                      __builtin_shufflevector(abLow, cdLow, 2, 3, 6, 7) +
+                      __builtin_shufflevector(abHigh, cdHigh, 0, 1, 4, 5);
+
+    btScalar impulse = row.m_rhs - row.m_appliedImpulse * row.m_cfm;
+    impulse -= (dots[0] + dots[1]) * row.m_jacDiagABInv;
+    impulse -= (dots[2] + dots[3]) * row.m_jacDiagABInv;
+    const btScalar sum = row.m_appliedImpulse + impulse;
+    const btScalar limited = sum < row.m_lowerLimit   ? row.m_lowerLimit
+                             : sum > row.m_upperLimit ? row.m_upperLimit
+                                                      : sum;
+    if (limited != sum) impulse = limited - row.m_appliedImpulse;
+    row.m_appliedImpulse = limited;
+
+    const auto apply = [&](const btSolverBody& body, const Axes& normal, const btVector3& turn, btVector3& velocity,
+                           btVector3& spin) {
+        if (!body.m_originalBody) return;
+        AxesOf(velocity) += normal * AxesOf(body.m_invMass) * impulse * AxesOf(body.m_linearFactor);
+        AxesOf(spin) += AxesOf(turn) * (impulse * AxesOf(body.m_angularFactor));
+    };
+    apply(first, normal1, row.m_angularComponentA, velocity1, spin1);
+    apply(second, normal2, row.m_angularComponentB, velocity2, spin2);
+    return impulse;
+}
+
+JointSolver::JointSolver() {
+    m_cachedSolverMode = btContactSolverInfo().m_solverMode; // when this changes, Bullet takes its own functions again
+    setConstraintRowSolverGeneric(SolveRow);
+    setConstraintRowSolverLowerLimit(SolveRow);
+}
+
 void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) {
     const std::span sorted(manifolds, static_cast<size_t>(count));
     std::ranges::sort(sorted, {}, &btPersistentManifold::m_index1a);

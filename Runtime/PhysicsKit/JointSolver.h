@@ -100,6 +100,9 @@ void SetFriction(btManifoldPoint& point, const btVector3& impulse);
 /// Bullet's solver for contacts, with our own joints in place of Bullet's. It takes both in the world's order, which
 /// Bullet loses when it sorts them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
+public:
+    JointSolver();
+
 protected:
     void convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) override;
     void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
