@@ -2,6 +2,8 @@
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
 
+#include <BulletCollision/BroadphaseCollision/btCollisionAlgorithm.h>
+
 #include <algorithm>
 #include <cmath>
 
