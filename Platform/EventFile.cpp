@@ -77,7 +77,8 @@ public:
         if (kind == "pause") return PauseEvent();
         if (kind == "resume") return ResumeEvent();
         if (kind == "size") return WindowSizeEvent{ReadSize(line), ReadSize(line)};
-        throw OddLine("there is no event " + Quoted(kind));
+        throw OddLine("there is no event " + Quoted(kind) +
+                      ", only touch, hover, wheel, key, type, compose, tilt, turn, pause, resume and size");
     }
 
 private:

@@ -40,6 +40,7 @@ constexpr const char* kHelp = R"(Plays the game.
                                 10 touch 0 down 512 384
                                 15 touch 0 up
                                 20 key left ctrl down
+                                30 size 1280 720
   --picture FRAME=FILE.png  keeps what a frame shows; may stand several times
   --sound FILE.wav          keeps what an automatic run sounds like
   --help                    this text

@@ -71,7 +71,9 @@ bool Animation::Play(PlayMode mode) {
     EnsureStatesBuilt();
     const auto state = std::ranges::find_if(m_States, [&](const auto& it) { return it->GetClip() == clip; });
     if (state == m_States.end()) {
-        ReportMessage("Default clip could not be found in attached animations list.", kLogMessage, GetInstanceID());
+        ReportMessage("Default clip could not be found in attached animations list. m_Animations lacks '" +
+                          std::string(clip->GetName()) + "'.",
+                      kLogMessage, GetInstanceID());
         return false;
     }
     Play(**state, mode);

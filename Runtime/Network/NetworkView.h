@@ -27,6 +27,8 @@
 //         const auto part = static_cast<float>((time - States[0].Time) / (States[1].Time - States[0].Time));
 //         GetTransform().SetPosition(Lerp(States[0].Place, States[1].Place, std::clamp(part, 0.0f, 1.0f)));
 //     }
+//
+// Where players push the same things, let the server move all bodies, and have the others send it their keys.
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"

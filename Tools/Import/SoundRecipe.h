@@ -45,7 +45,7 @@
 //
 //   peak: NUMBER          of the finished sound; 0.7 without
 //   loop: TIME            makes so much more of it, and blends that into its beginning. Other sounds fade at their ends
-//   hall: [decay, level]  reverb
+//   hall: [decay, level]  reverb; not for a loop
 //   kind: flat            is heard the same from everywhere;  music  is that, in stereo and streamed
 #pragma once
 
