@@ -371,6 +371,8 @@ void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, c
         for (int i = firstRow; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i)
             StartFriction(m_tmpSolverContactFrictionConstraintPool[i], held[i - firstRow]);
     }
+    const int bodyCount = m_tmpSolverBodyPool.size();
+    wheels.Join({bodyCount > 0 ? &m_tmpSolverBodyPool[0] : nullptr, static_cast<size_t>(bodyCount)});
 }
 
 /// Bullet solves friction in one direction only, that of the slip, and forgets what it held. Between two free bodies,
@@ -501,8 +503,11 @@ btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bo
         resolveSingleConstraintRowGeneric(m_tmpSolverBodyPool[row.m_solverBodyIdA],
                                           m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
     }
-    return btSequentialImpulseConstraintSolver::solveSingleIteration(iteration, bodies, bodyCount, manifolds,
-                                                                     manifoldCount, joints, jointCount, info, drawer);
+    const btScalar residual = btSequentialImpulseConstraintSolver::solveSingleIteration(
+        iteration, bodies, bodyCount, manifolds, manifoldCount, joints, jointCount, info, drawer);
+
+    // Last, so that what is parked stands still.
+    return std::max<btScalar>(residual, wheels.Solve());
 }
 
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
+#include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 #include <BulletDynamics/ConstraintSolver/btTypedConstraint.h>
@@ -102,6 +103,8 @@ void SetFriction(btManifoldPoint& point, const btVector3& impulse);
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 public:
     JointSolver();
+
+    WheelSolver wheels;
 
 protected:
     void convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) override;

@@ -3,7 +3,6 @@
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/MassProperties.h"
 #include "Runtime/PhysicsKit/SceneQueries.h"
-#include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include <BulletCollision/CollisionDispatch/btSimulationIslandManager.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
@@ -120,13 +119,14 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
 
     if (std::exchange(m_HaveMembersChanged, false)) ListMembers();
     ApplyForces(settings, seconds);
-    RollWheels(settings, seconds);
+    solver.wheels.FindGround(*this, m_Bodies, settings, seconds);
     performDiscreteCollisionDetection();
     RestoreOrder();
     calculateSimulationIslands();
     FindTouches(settings, seconds);
     solveConstraints(info);
-    LimitSpins();
+    solver.wheels.Finish();
+    LimitVelocities();
     m_VelocitiesAfter.clear();
     GoOnUntilBounces();
     SlowFastBodies(seconds);
@@ -258,14 +258,6 @@ void PhysicsWorld::ReachTargets() {
     }
 }
 
-void PhysicsWorld::RollWheels(const PhysicsSettings& settings, float seconds) {
-    for (ActorRecord* actor : m_Bodies) {
-        if (actor->wheels.empty() || actor->settings.isKinematic) continue;
-        SolveWheels(*this, *actor, settings, seconds);
-        actor->body->setLinearVelocity(LimitLength(actor->body->getLinearVelocity(), kMaxSpeed));
-    }
-}
-
 /// With the bodies, so that rays find them there until the next step.
 void PhysicsWorld::MoveTriggers() {
     for (ShapeRecord* shape : m_BodyTriggers) {
@@ -279,11 +271,13 @@ void PhysicsWorld::MoveTriggers() {
     }
 }
 
-void PhysicsWorld::LimitSpins() {
-    for (ActorRecord* actor : m_Bodies)
-        if (actor->body->isActive() && !actor->settings.isKinematic)
-            actor->body->setAngularVelocity(
-                LimitLength(actor->body->getAngularVelocity(), actor->settings.maxAngularVelocity));
+void PhysicsWorld::LimitVelocities() {
+    for (ActorRecord* actor : m_Bodies) {
+        btRigidBody& body = *actor->body;
+        if (!body.isActive() || actor->settings.isKinematic) continue;
+        body.setLinearVelocity(LimitLength(body.getLinearVelocity(), kMaxSpeed));
+        body.setAngularVelocity(LimitLength(body.getAngularVelocity(), actor->settings.maxAngularVelocity));
+    }
 }
 
 /// How far the body can go before it meets something. What is swept are the cores of its solid shapes.

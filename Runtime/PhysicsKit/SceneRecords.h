@@ -9,6 +9,7 @@
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -72,7 +73,8 @@ struct MaterialRecord {
 struct WheelState {
     float motorTorque = 0, brakeTorque = 0;
     float spin = 0;
-    float compression = 0; ///< when its body was last awake
+    float compression = 0;           ///< when its body was last awake
+    std::array<float, 3> impulses{}; ///< of the last step: up, forward and sideways
 };
 
 struct ShapeRecord {

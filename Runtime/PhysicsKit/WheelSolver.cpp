@@ -1,8 +1,10 @@
 #include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
+#include "Runtime/PhysicsKit/PhysicsWorld.h"
 #include "Runtime/PhysicsKit/SceneQueries.h"
-#include "Runtime/Utilities/SmallVector.h"
+
+#include <BulletDynamics/ConstraintSolver/btSolverBody.h>
 
 #include <cmath>
 
@@ -47,6 +49,12 @@ float FindTyreImpulse(const WheelFrictionCurve& curve, float seconds, float roll
     return withSign(Lerp(most, sliding, low * low * (3 - 2 * low)));
 }
 
+/// Null for a body that isn't among those that the solver works on.
+btSolverBody* FindSolved(const btRigidBody& body, std::span<btSolverBody> bodies) {
+    const auto place = static_cast<size_t>(body.getCompanionId());
+    return place < bodies.size() && bodies[place].m_originalBody == &body ? &bodies[place] : nullptr;
+}
+
 /// A direction in which a wheel pushes its body, and the ground back.
 class Push {
 public:
@@ -64,19 +72,37 @@ public:
     float GetFreeVelocity() const {
         float velocity = -m_Impulse * m_Response;
         for (const Side& side : m_Sides)
-            velocity +=
-                side.linear.dot(side.body->getLinearVelocity()) + side.angular.dot(side.body->getAngularVelocity());
+            if (const btSolverBody* solved = side.solved)
+                velocity += side.linear.dot(solved->m_linearVelocity + solved->m_deltaLinearVelocity) +
+                            side.angular.dot(solved->m_angularVelocity + solved->m_deltaAngularVelocity);
+            else
+                velocity +=
+                    side.linear.dot(side.body->getLinearVelocity()) + side.angular.dot(side.body->getAngularVelocity());
         return velocity;
     }
 
-    void SetImpulse(float impulse) {
-        if (!std::isfinite(impulse * m_Response)) return;
+    /// Returns the change of the velocity.
+    float SetImpulse(float impulse) {
+        if (!std::isfinite(impulse * m_Response)) return 0;
         const float change = impulse - std::exchange(m_Impulse, impulse);
         for (const Side& side : m_Sides) {
             if (side.body->isStaticOrKinematicObject()) continue;
-            side.body->setLinearVelocity(side.body->getLinearVelocity() + side.velocityChange * change);
-            side.body->setAngularVelocity(side.body->getAngularVelocity() + side.spinChange * change);
+            const btVector3 velocity = side.velocityChange * change, spin = side.spinChange * change;
+            if (side.solved) {
+                side.solved->m_deltaLinearVelocity += velocity;
+                side.solved->m_deltaAngularVelocity += spin;
+            } else {
+                side.body->setLinearVelocity(side.body->getLinearVelocity() + velocity);
+                side.body->setAngularVelocity(side.body->getAngularVelocity() + spin);
+            }
         }
+        return change * m_Response;
+    }
+
+    /// Bodies that the solver works on have their velocities there.
+    void Join(std::span<btSolverBody> bodies, float firstImpulse) {
+        for (Side& side : m_Sides) side.solved = FindSolved(*side.body, bodies);
+        SetImpulse(firstImpulse);
     }
 
 private:
@@ -84,6 +110,7 @@ private:
         btRigidBody* body;
         btVector3 linear, angular;
         btVector3 velocityChange, spinChange; ///< by an impulse of 1
+        btSolverBody* solved = nullptr;
     };
     static Side MakeSide(btRigidBody& body, const btVector3& point, const btVector3& direction) {
         const btVector3 angular = (point - body.getCenterOfMassPosition()).cross(direction);
@@ -96,10 +123,11 @@ private:
     float m_Impulse = 0;
 };
 
+} // namespace
+
 /// One wheel in one step.
-class Wheel {
+class WheelSolver::Wheel {
 public:
-    Wheel() = default;
     Wheel(ShapeRecord& shape, float seconds)
         : m_Shape(&shape), m_Geometry(&std::get<WheelGeometry>(shape.settings.geometry)), m_Seconds(seconds) {}
 
@@ -129,21 +157,37 @@ public:
         m_Sideways = Push(*actor.body, *m_Ground->body, point, normal.cross(forward));
     }
 
-    void Solve(float maxPushSpeed) {
-        if (!m_Ground) return;
-        Carry(maxPushSpeed);
+    /// Returns by how much it changed a velocity.
+    float Solve(float maxPushSpeed) {
+        if (!m_Ground) return 0;
+        const float carried = Carry(maxPushSpeed);
         const bool isLoaded = m_Suspension.GetImpulse() > 0;
-        m_Forward.SetImpulse(isLoaded ? FindForwardImpulse() : 0);
-        m_Sideways.SetImpulse(isLoaded ? FindSidewaysImpulse() : 0);
+        const float forward = m_Forward.SetImpulse(isLoaded ? FindForwardImpulse() : 0);
+        const float sideways = m_Sideways.SetImpulse(isLoaded ? FindSidewaysImpulse() : 0);
+        return std::max({std::abs(carried), std::abs(forward), std::abs(sideways)});
     }
 
-    void Finish() { m_Shape->wheel.spin = GetSpinAfter(m_Forward.GetImpulse()); }
+    /// Whether the solver works on its body. The first guess is what the wheel gave in the last step.
+    bool Join(std::span<btSolverBody> bodies) {
+        if (!m_Ground || !FindSolved(*m_Shape->actor->body, bodies)) return false;
+        const auto& [up, forward, sideways] = m_Shape->wheel.impulses;
+        m_Suspension.Join(bodies, up);
+        m_Forward.Join(bodies, forward);
+        m_Sideways.Join(bodies, sideways);
+        return true;
+    }
+
+    void Finish() {
+        if (!m_Shape->actor->body->isActive()) return; // fell asleep in this step, and goes on from here when it wakes
+        m_Shape->wheel.spin = GetSpinAfter(m_Forward.GetImpulse());
+        m_Shape->wheel.impulses = {m_Suspension.GetImpulse(), m_Forward.GetImpulse(), m_Sideways.GetImpulse()};
+    }
 
 private:
-    void Carry(float maxPushSpeed) {
+    float Carry(float maxPushSpeed) {
         const WheelGeometry& wheel = *m_Geometry;
         const float velocity = m_Suspension.GetFreeVelocity(), response = m_Suspension.GetResponse();
-        if (response <= 0) return;
+        if (response <= 0) return 0;
         const float pressed = std::min(m_Compression, wheel.travel) - wheel.restCompression * wheel.travel;
         const float resistance = (wheel.spring * m_Seconds + wheel.damper) * m_Seconds;
         const float ofSpring =
@@ -151,7 +195,7 @@ private:
 
         const float depth = m_Compression - wheel.travel;
         const float leastVelocity = std::min((depth > 0 ? depth * kPushOutPart : depth) / m_Seconds, maxPushSpeed);
-        m_Suspension.SetImpulse(std::max({0.0f, ofSpring, (leastVelocity - velocity) / response}));
+        return m_Suspension.SetImpulse(std::max({0.0f, ofSpring, (leastVelocity - velocity) / response}));
     }
 
     float FindForwardImpulse() const {
@@ -196,18 +240,38 @@ private:
     Push m_Suspension, m_Forward, m_Sideways;
 };
 
-} // namespace
+WheelSolver::WheelSolver() = default;
+WheelSolver::~WheelSolver() = default;
 
-void SolveWheels(PhysicsWorld& world, ActorRecord& actor, const PhysicsSettings& settings, float seconds) {
-    SmallVector<Wheel, 8> wheels;
-    for (ShapeRecord* shape : actor.wheels) wheels.push_back(Wheel(*shape, seconds));
-    const bool wasAwake = actor.body->isActive();
-    for (Wheel& wheel : wheels) wheel.FindGround(world, settings.touchDistance);
-    if (!wasAwake) return;
+void WheelSolver::FindGround(PhysicsWorld& world, std::span<ActorRecord* const> bodies, const PhysicsSettings& settings,
+                             float seconds) {
+    m_MaxPushSpeed = settings.maxPushSpeed;
+    m_Wheels.clear();
+    for (ActorRecord* actor : bodies) {
+        if (actor->wheels.empty() || actor->settings.isKinematic) continue;
+        const bool wasAwake = actor->body->isActive();
+        for (ShapeRecord* shape : actor->wheels) {
+            Wheel wheel(*shape, seconds);
+            wheel.FindGround(world, settings.touchDistance);
+            if (wasAwake) m_Wheels.push_back(wheel);
+        }
+    }
+}
 
-    for (int i = 0; i < settings.solverIterations; ++i)
-        for (Wheel& wheel : wheels) wheel.Solve(settings.maxPushSpeed);
-    for (Wheel& wheel : wheels) wheel.Finish();
+void WheelSolver::Join(std::span<btSolverBody> bodies) {
+    m_Joined.clear();
+    for (Wheel& wheel : m_Wheels)
+        if (wheel.Join(bodies)) m_Joined.push_back(&wheel);
+}
+
+float WheelSolver::Solve() {
+    float change = 0;
+    for (Wheel* wheel : m_Joined) change = std::max(change, wheel->Solve(m_MaxPushSpeed));
+    return change;
+}
+
+void WheelSolver::Finish() {
+    for (Wheel& wheel : m_Wheels) wheel.Finish();
 }
 
 } // namespace Nuvak

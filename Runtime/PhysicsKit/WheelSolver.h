@@ -2,14 +2,45 @@
 //
 // Each wheel looks for the ground with one ray. There it gives three impulses: the suspension's, and the tyre's along
 // and across its way. Each is the one that fits the velocities at the end of the step, so that stiff springs and
-// grippy tyres stay calm. The wheels of a body take turns a few times, since each changes what the others find.
+// grippy tyres stay calm. They are found in turns with those of contacts and joints, since each changes what the others
+// find: a parked truck also holds what its load pushes it with.
 #pragma once
 
-#include "Runtime/PhysicsKit/PhysicsWorld.h"
+#include "Runtime/PhysicsKit/SceneRecords.h"
+
+#include <span>
+#include <vector>
+
+struct btSolverBody;
 
 namespace Nuvak {
 
-/// Changes the velocities of the body and of what it stands on. After the forces of a step, and before its contacts.
-void SolveWheels(PhysicsWorld& world, ActorRecord& actor, const PhysicsSettings& settings, float seconds);
+class PhysicsWorld;
+struct PhysicsSettings;
+
+class WheelSolver {
+public:
+    WheelSolver();
+    ~WheelSolver();
+
+    /// Before contacts are looked for: wakes bodies whose ground has changed.
+    void FindGround(PhysicsWorld& world, std::span<ActorRecord* const> bodies, const PhysicsSettings& settings,
+                    float seconds);
+
+    /// From now on `Solve` turns to the wheels of these bodies, which the solver works on.
+    void Join(std::span<btSolverBody> bodies);
+    /// One turn. Returns the greatest change of a velocity.
+    float Solve();
+
+    /// When all bodies are solved.
+    void Finish();
+
+private:
+    class Wheel;
+
+    std::vector<Wheel> m_Wheels;
+    std::vector<Wheel*> m_Joined;
+    float m_MaxPushSpeed = 0;
+};
 
 } // namespace Nuvak

@@ -33,6 +33,17 @@ protected:
     static void SetTorques(float motor, float brake) {
         for (int i = 0; i < 4; ++i) Wheel(i).SetTorques(motor, brake);
     }
+    static Vector3f GetHub(int i) {
+        return Script::GetTransform(Wheel(i)).TransformPoint({i % 2 ? 1.0f : -1.0f, 0, i / 2 ? 2.0f : -2.0f});
+    }
+    /// A cube that falls on the car.
+    Rigidbody& AddLoad(const Vector3f& offset, float mass) {
+        Transform& load = AddObject("Load", Car().GetPosition() + offset);
+        Add<BoxCollider>(load);
+        auto& body = Add<Rigidbody>(load);
+        body.SetMass(mass);
+        return body;
+    }
     static Vector3f VelocityGainedInASecond() {
         const Vector3f before = Car().GetVelocity();
         Step(50);
@@ -100,6 +111,33 @@ TEST_F(WheelColliderTest, ItStandsWhereItIsParkedAlsoOnASlope) {
         lean(1000);
         EXPECT_THAT(Car().GetPosition(), IsNear(place, 0.001f)) << braked;
     }
+}
+
+TEST_F(WheelColliderTest, ItStandsWhereItIsParkedAlsoUnderALooseLoad) {
+    // Beside the middle, so that the car leans and the load pushes it aside and turns it. The last weighs three cars.
+    for (const float mass : {100.0f, 700.0f, 3000.0f}) {
+        SCOPED_TRACE(mass);
+        for (int i = 0; i < 4; ++i) Wheel(i).SetSuspensionSpring({kSpring + 15 * mass, 2000 + mass, 0});
+        Rigidbody& load = AddLoad({0.4f, 1, -0.5f}, mass);
+        const auto stepBraked = [](int count) {
+            for (int i = 0; i < count; ++i) {
+                SetTorques(0, 2000); // keeps it awake
+                Step();
+            }
+        };
+        const auto getPlaces = [&] { return std::array{GetHub(0), GetHub(3), load.GetPosition()}; };
+        stepBraked(200);
+        const auto before = getPlaces();
+        stepBraked(500);
+        for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Distance(getPlaces()[i], before[i]), 0.002f) << i;
+        Script::DestroyImmediate(load.GetGameObject());
+    }
+}
+
+TEST_F(WheelColliderTest, WhatFallsOnItDoesntPressItsWheelsIntoTheGround) {
+    AddLoad({0, 1, -1.5f}, 3 * kMass).SetVelocity({0, -12, 0});
+    Step(200);
+    for (int i = 0; i < 4; ++i) EXPECT_GT(GetHub(i).y, kRadius - 0.01f) << i;
 }
 
 TEST_F(WheelColliderTest, TurnedWheelsSteer) {
