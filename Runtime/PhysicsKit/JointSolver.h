@@ -98,8 +98,8 @@ private:
 btVector3 GetFriction(const btManifoldPoint& point);
 void SetFriction(btManifoldPoint& point, const btVector3& impulse);
 
-/// Bullet's solver for contacts, with our own joints in place of Bullet's. It takes both in the world's order, which
-/// Bullet loses when it sorts them by islands.
+/// Bullet's solver for contacts, with our own joints in place of Bullet's, and wheels, which take their turns with
+/// both. Contacts and joints come in the world's order, which Bullet loses when it sorts them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 public:
     JointSolver();
