@@ -43,7 +43,7 @@ std::string GetSrcValue();
 void Quit();
 void CancelQuit();
 
-/// Never more than 30, which the game is made for.
+/// Frames a second: 30, until a script asks for another number. A window shows no more than its display does.
 int GetTargetFrameRate();
 void SetTargetFrameRate(int framesPerSecond);
 /// Whether the game goes on while the user does something else.

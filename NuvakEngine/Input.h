@@ -22,7 +22,7 @@ bool GetAnyKeyDown();
 /// From -1 to 1; 0 for an axis that doesn't exist.
 float GetAxis(std::string_view name);
 
-// One finger holds button 0, a second one button 1.
+// One finger, or the mouse's left button, holds button 0. A second finger, or the right button, holds 1; the middle one 2.
 bool GetMouseButton(int button);
 bool GetMouseButtonUp(int button);
 /// The middle of all fingers.

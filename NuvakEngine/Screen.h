@@ -21,6 +21,11 @@ inline void SetOrientation(ScreenOrientation orientation) { GetScreenManager().R
 
 inline bool GetFullScreen() { return false; }
 
+/// Hides the cursor and holds it where it is, for games that look around with the mouse: the axes "Mouse X" and "Mouse Y"
+/// then know no end.
+inline bool GetLockCursor() { return GetScreenManager().IsCursorLocked(); }
+inline void SetLockCursor(bool isLocked) { GetScreenManager().LockCursor(isLocked); }
+
 /// The cursor stands for a finger, which can't be hidden: setting this does nothing.
 inline bool GetShowCursor() { return true; }
 inline void SetShowCursor(bool) {}

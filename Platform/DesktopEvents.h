@@ -1,5 +1,6 @@
 // Turns what the user does at the desktop into events of the handheld device that the game is made for:
 // - The left mouse button is a finger. With Alt held there is a second one, mirrored at the middle of the window.
+//   The other buttons are keys.
 // - Alt with the arrow keys tilts the device, Alt with S shakes it.
 // - Without the window's focus the game is paused.
 // Fingers on a touch screen and all other keys are what they are. In an automatic run only the end of the program and
@@ -28,6 +29,7 @@ public:
 private:
     void Translate(const SDL_Event& event, EventQueue& queue);
     void FollowKey(const SDL_Event& event, EventQueue& queue);
+    void FollowButton(int keyCode, bool isPressed, EventQueue& queue);
     void FollowMouse(EventQueue& queue) const;
     void FollowTilt(EventQueue& queue);
     bool IsAltHeld() const { return m_HeldKeys[kKeyLeftAlt] || m_HeldKeys[kKeyRightAlt]; }

@@ -68,6 +68,7 @@ public:
         const std::string_view kind = line.ReadWord();
         if (kind == "touch") return ReadTouch(line);
         if (kind == "hover") return HoverEvent{{ReadPixel(line), ReadPixel(line)}};
+        if (kind == "way") return MouseWayEvent{{ReadPixel(line), ReadPixel(line)}};
         if (kind == "wheel") return WheelEvent{{0, ReadPixel(line)}};
         if (kind == "key") return ReadKey(line);
         if (kind == "type") return TextEvent{std::string(line.ReadRest())};
@@ -78,7 +79,7 @@ public:
         if (kind == "resume") return ResumeEvent();
         if (kind == "size") return WindowSizeEvent{ReadSize(line), ReadSize(line)};
         throw OddLine("there is no event " + Quoted(kind) +
-                      ", only touch, hover, wheel, key, type, compose, tilt, turn, pause, resume and size");
+                      ", only touch, hover, way, wheel, key, type, compose, tilt, turn, pause, resume and size");
     }
 
 private:

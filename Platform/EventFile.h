@@ -10,6 +10,9 @@
 //     # The mouse without its button, and its wheel by two notches towards the user.
 //     17 hover 300 200
 //     18 wheel -2
+//     # Its way to the right and down while the game holds the pointer, and its right button.
+//     19 way 40 -5
+//     19 key mouse 1 down
 //     20 key left ctrl down
 //     25 key left ctrl up
 //     # What an input method puts together, and that it is through.

@@ -30,12 +30,17 @@ struct HoverEvent {
     Vector2f position = {};
 };
 
+/// The way of a mouse whose pointer the window holds: pixels to the right and down.
+struct MouseWayEvent {
+    Vector2f way = {};
+};
+
 /// Notches to the right, and away from the user.
 struct WheelEvent {
     Vector2f turn = {};
 };
 
-/// A held key repeats its press.
+/// A held key repeats its press. Those of the mouse's buttons that are no finger are keys too.
 struct KeyEvent {
     int keyCode = 0; // of KeyCodes.h
     bool isPressed = false;
@@ -76,7 +81,7 @@ struct ResumeEvent {};
 struct QuitEvent {};
 
 using PlatformEvent =
-    std::variant<TouchEvent, HoverEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, TurnEvent, WindowSizeEvent,
+    std::variant<TouchEvent, HoverEvent, MouseWayEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, TurnEvent, WindowSizeEvent,
                  ExposeEvent, PauseEvent, ResumeEvent, QuitEvent, CompositionEvent>;
 
 class EventQueue {

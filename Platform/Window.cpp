@@ -150,6 +150,11 @@ void Window::SetMinimumSize(int width, int height) {
     SDL_SetWindowMinimumSize(m_Window, m_MinimumWidth, m_MinimumHeight);
 }
 
+void Window::HoldPointer(bool isHeld) {
+    if (std::exchange(m_HoldsPointer, isHeld) != isHeld && !ClockIsDriven())
+        SDL_SetRelativeMouseMode(isHeld ? SDL_TRUE : SDL_FALSE);
+}
+
 void Window::SetIcon(int width, int height, const uint8_t* pixels) {
     SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_RGBA32);
     if (!icon) return;

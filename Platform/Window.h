@@ -45,6 +45,10 @@ public:
     void Resize(int width, int height);
     /// Holds for the user and for Resize. A smaller window grows.
     void SetMinimumSize(int width, int height);
+    /// Hides the pointer and keeps it where it is, so that the mouse can move without end. While the user is elsewhere,
+    /// the pointer is his.
+    void HoldPointer(bool isHeld);
+    bool HoldsPointer() const { return m_HoldsPointer; }
     /// Bytes of red, green, blue and alpha, row by row from the lower left.
     void SetIcon(int width, int height, const uint8_t* pixels);
 
@@ -55,6 +59,7 @@ private:
     void* m_Context;
     int m_MinimumWidth = 1;
     int m_MinimumHeight = 1;
+    bool m_HoldsPointer = false;
 };
 
 } // namespace Nuvak

@@ -7,6 +7,7 @@
 #include "Runtime/Audio/AudioManager.h"
 #include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Engine/Player.h"
+#include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Graphics/Screenshot.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
@@ -170,7 +171,7 @@ void Play(Options& options) {
         if (!player->RunFrame()) break;
         TakePictureIfWanted(options, frame);
         if (options.soundPath) std::ranges::copy(GetAudioManager().GetFrameSound(), std::back_inserter(sound));
-        if (clock) clock->Advance(1.0 / 30);
+        if (clock) clock->Advance(1.0 / GetEffectiveTargetFrameRate());
     }
     if (options.soundPath) SaveSound(sound, *options.soundPath);
     if (options.pictures.empty()) return;

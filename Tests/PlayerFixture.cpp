@@ -1,5 +1,6 @@
 #include "Tests/PlayerFixture.h"
 
+#include "Runtime/Engine/PlayerLoop.h"
 #include "Tests/OffscreenWindow.h"
 
 PlayerFixture::PlayerFixture() { UseOffscreenDriver(); }
@@ -15,7 +16,7 @@ void PlayerFixture::StartPlayer(const DataFolder& data) {
 bool PlayerFixture::RunFrames(int count) {
     for (int i = 0; i < count; ++i) {
         if (!m_Player->RunFrame()) return false;
-        m_Clock->Advance(1.0 / 30);
+        m_Clock->Advance(1.0 / GetEffectiveTargetFrameRate());
     }
     return true;
 }

@@ -170,6 +170,7 @@ bool Player::RunFrame() {
 }
 
 void Player::TakeEvents() {
+    m_Window->HoldPointer(GetScreenManager().IsCursorLocked());
     m_DesktopEvents->Collect(m_Events);
     for (PlatformEvent event; m_Events.Pop(event);) std::visit([&](const auto& happened) { Handle(happened); }, event);
 }
@@ -178,6 +179,8 @@ void Player::TakeEvents() {
 static Vector2f ToScreen(Vector2f position) { return position / static_cast<float>(GetScreenManager().GetScale()); }
 
 void Player::Handle(const HoverEvent& event) { m_TouchMouse.Hover(ToScreen(event.position)); }
+
+void Player::Handle(const MouseWayEvent& event) { m_TouchMouse.MoveHeld(ToScreen(event.way)); }
 
 // What the user does while a movie covers the game is none of its business. What was held before still ends in the
 // game.

@@ -48,6 +48,7 @@ private:
     void TakeEvents();
     void Handle(const TouchEvent& event);
     void Handle(const HoverEvent& event);
+    void Handle(const MouseWayEvent& event);
     void Handle(const WheelEvent& event);
     void Handle(const KeyEvent& event);
     void Handle(const TextEvent& event);

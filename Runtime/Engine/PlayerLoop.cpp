@@ -34,7 +34,8 @@ namespace Nuvak {
 
 namespace {
 
-constexpr int kHighestFrameRate = 30;
+constexpr int kUsualFrameRate = 30;
+constexpr int kHighestFrameRate = 1000;
 
 struct TargetFrameRate {
     int framesPerSecond = -1;
@@ -43,12 +44,6 @@ struct TargetFrameRate {
 TargetFrameRate& GetTarget() {
     static PerPlayer<TargetFrameRate> target;
     return *target;
-}
-
-int GetEffectiveTargetFrameRate() {
-    const bool followsDisplay = GetManager<QualitySettings>()->GetCurrent().vSyncCount > 0;
-    const int wanted = GetTargetFrameRate();
-    return followsDisplay || wanted <= 0 ? kHighestFrameRate : std::min(wanted, kHighestFrameRate);
 }
 
 using enum FrameProfile::Work;
@@ -67,6 +62,11 @@ void Draw() {
 
 void SetTargetFrameRate(int framesPerSecond) { GetTarget().framesPerSecond = framesPerSecond; }
 int GetTargetFrameRate() { return GetTarget().framesPerSecond; }
+
+int GetEffectiveTargetFrameRate() {
+    const int wanted = GetTargetFrameRate();
+    return wanted > 0 ? std::min(wanted, kHighestFrameRate) : kUsualFrameRate;
+}
 
 void PresentFrame(Window& window) {
     if (IsScreenshotRequested()) CapturePendingScreenshot();

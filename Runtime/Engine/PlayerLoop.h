@@ -15,8 +15,10 @@ void PlayerLoop(JobScheduler& jobs);
 /// Only draws, for a paused game whose window has lost its picture.
 void RedrawFrame();
 
-/// Frames a second that a script asks for. There are never more than 30, which the game is made for.
+/// Frames a second that a script asks for; -1 until one does.
 void SetTargetFrameRate(int framesPerSecond);
 int GetTargetFrameRate();
+/// Frames a second that there are, if the machine can.
+int GetEffectiveTargetFrameRate();
 
 } // namespace Nuvak

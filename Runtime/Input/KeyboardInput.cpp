@@ -15,6 +15,7 @@ static char32_t GetControlCharacter(int keyCode) {
 
 void KeyboardInput::TakeKey(int keyCode, bool isPressed, InputManager& input, InputEventQueue& events) {
     if (keyCode <= kKeyNone || keyCode >= kKeyCodeCount) return;
+    if (keyCode >= kMouseButton0) return input.SetKeyState(keyCode, isPressed); // not on the keyboard: it types nothing
     const bool isTyping = input.GetTextFieldInput() || GetOnScreenKeyboard().IsOpen();
     m_HeldKeys[keyCode] = isPressed;
     m_TypedKeys[keyCode] = isPressed && (isTyping || m_TypedKeys[keyCode]);

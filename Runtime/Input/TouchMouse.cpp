@@ -31,6 +31,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
         moveTo(sum / float(count));
     } else if (m_Hover)
         moveTo({m_Hover->x, float(screenHeight) - m_Hover->y});
+    if (const Vector2f way = std::exchange(m_HeldWay, {}); way != Vector2f()) input.MoveMouse(m_Position, {way.x, -way.y});
     if (heldFingers > 0 || touches.GetTouchCount() == 0) m_Hover.reset();
 
     const Vector2f mouse = input.GetMousePosition();
@@ -43,7 +44,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
                      .clickCount = tapCount,
                      .isCancelled = isCancelled && type == kMouseUpEvent});
     };
-    const std::array held = {input.IsKeyHeld(kMouseButton0), input.IsKeyHeld(kMouseButton0 + 1)};
+    const std::array held = {heldFingers > 0, heldFingers > 1}; // not the real mouse's right button, which clicks nothing
     const Vector3f delta = input.GetMouseDelta();
     if (delta.LengthSquared() > 1e-6f) send(held[0] || held[1] ? kMouseDragEvent : kMouseMoveEvent, held[1] ? 1 : 0);
     for (const int button : {0, 1})

@@ -17,6 +17,8 @@ class TouchMouse {
 public:
     /// Pixels from the top left.
     void Hover(Vector2f position) { m_Hover = position; }
+    /// Pixels to the right and down, while the pointer stands still.
+    void MoveHeld(Vector2f way) { m_HeldWay += way; }
     /// Notches to the right and away from the user.
     void TurnWheel(Vector2f notches) { m_WheelTurn += notches; }
 
@@ -27,6 +29,7 @@ private:
     int m_HeldFingers = 0;
     Vector2f m_Position;
     std::optional<Vector2f> m_Hover; // that isn't followed yet
+    Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
     std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them
 };

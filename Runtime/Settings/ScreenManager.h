@@ -48,6 +48,10 @@ public:
     void RequestOrientation(ScreenOrientation orientation) { m_RequestedOrientation = orientation; }
     ScreenOrientation GetRequestedOrientation() const { return m_RequestedOrientation; }
 
+    /// The player's window holds the pointer from the next frame on.
+    void LockCursor(bool isLocked) { m_IsCursorLocked = isLocked; }
+    bool IsCursorLocked() const { return m_IsCursorLocked; }
+
     bool IsWide() const { return m_Width >= m_Height; }
     /// How the device is held. Until it is turned that is as the picture stands, if the window's shape agrees; else a
     /// wide window has its top to the left, and a high one is upright.
@@ -70,6 +74,7 @@ private:
     int m_Scale = 1;
     ScreenOrientation m_Orientation = kScreenPortrait;
     ScreenOrientation m_RequestedOrientation = kScreenOrientationUnknown;
+    bool m_IsCursorLocked = false;
     DeviceOrientation m_TurnedTo = kOrientationUnknown;
 };
 

@@ -26,6 +26,7 @@ struct EventWriter {
         if (event.tapCount > 1) text << " tap " << event.tapCount;
     }
     void operator()(const HoverEvent& event) { text << "hover " << event.position.x << ' ' << event.position.y; }
+    void operator()(const MouseWayEvent& event) { text << "way " << event.way.x << ' ' << event.way.y; }
     void operator()(const WheelEvent& event) { text << "wheel " << event.turn.y; }
     void operator()(const KeyEvent& event) {
         text << KeyCodeToName(event.keyCode) << (event.isPressed ? " down" : " up");
@@ -54,13 +55,14 @@ std::vector<std::string> TakeAll(EventQueue& queue) {
     return events;
 }
 
-void SendMouse(SDL_EventType type, int x, int y) {
+void SendMouse(SDL_EventType type, int x, int y, int button = SDL_BUTTON_LEFT) {
     SDL_Event event = {.type = type};
     if (type == SDL_MOUSEMOTION) {
         event.motion.x = x;
         event.motion.y = y;
+        event.motion.xrel = event.motion.yrel = 7;
     } else {
-        event.button.button = SDL_BUTTON_LEFT;
+        event.button.button = button;
         event.button.x = x;
         event.button.y = y;
     }
@@ -112,6 +114,27 @@ TEST_F(DesktopEventsTest, MouseIsAFingerAndAltAddsAMirroredOne) {
                             "touch 1 began 190 80 from 190 80", "left alt down", "touch 0 moved 200 30 from 10 20",
                             "touch 1 moved 0 70 from 190 80", "touch 0 ended 50 30 from 200 30",
                             "touch 1 ended 150 70 from 0 70", "hover 60 30"));
+}
+
+TEST_F(DesktopEventsTest, OtherButtonsAreKeysAndLetGoWithTheFocus) {
+    SendMouse(SDL_MOUSEBUTTONDOWN, 10, 20, SDL_BUTTON_RIGHT);
+    SendMouse(SDL_MOUSEBUTTONDOWN, 10, 20, SDL_BUTTON_MIDDLE);
+    SendMouse(SDL_MOUSEBUTTONDOWN, 10, 20, SDL_BUTTON_X1);
+    SendMouse(SDL_MOUSEBUTTONDOWN, 10, 20, 200);
+    SendMouse(SDL_MOUSEBUTTONUP, 10, 20, SDL_BUTTON_X1);
+    SendWindow(SDL_WINDOWEVENT_FOCUS_LOST);
+    EXPECT_THAT(Collect(), ElementsAre("mouse 1 down", "mouse 2 down", "mouse 3 down", "mouse 3 up", "mouse 1 up",
+                                       "mouse 2 up", "pause"));
+}
+
+TEST_F(DesktopEventsTest, AHeldPointerStandsStillAndTheMouseGoesOn) {
+    SendMouse(SDL_MOUSEMOTION, 10, 20);
+    Collect();
+    window->HoldPointer(true);
+    SendMouse(SDL_MOUSEMOTION, 90, 90);
+    SendMouse(SDL_MOUSEBUTTONDOWN, 90, 90);
+    SendMouse(SDL_MOUSEMOTION, 95, 95);
+    EXPECT_THAT(Collect(), ElementsAre("way 7 7", "touch 0 began 10 20 from 10 20", "way 7 7"));
 }
 
 TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
@@ -214,7 +237,7 @@ TEST(EventFile, NamesTheOddLine) {
         {"2 pause", "the line before is of a later frame"},
         {"5", "it ends too early"},
         {"5 jump",
-         "there is no event 'jump', only touch, hover, wheel, key, type, compose, tilt, turn, pause, resume and size"},
+         "there is no event 'jump', only touch, hover, way, wheel, key, type, compose, tilt, turn, pause, resume and size"},
         {"5 turn over", "the device can't be turned 'over'"},
         {"5 turn face-up now", "'now' is too much"},
         {"5 pause now", "'now' is too much"},

@@ -2,6 +2,7 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/NotificationManager.h"
 #include "Runtime/Engine/GlobalManagers.h"
+#include "Runtime/Engine/PlayerLoop.h"
 #include "Runtime/Engine/PlayerPause.h"
 #include "Runtime/GfxDevice/GL.h"
 #include "Runtime/GfxDevice/GfxDevice.h"
@@ -115,6 +116,15 @@ TEST_F(PlayerTest, TimeStandsStillWhileTheGameIsPaused) {
     Send(PauseEvent());
     RunFrames(1);
     EXPECT_GT(GetTimeManager().GetTime(), time + 6 * 0.02);
+}
+
+TEST_F(PlayerTest, RunsAsManyFramesASecondAsAScriptAsksFor) {
+    StartPlayer(kOneLevel);
+    RunFrames(2);
+    SetTargetFrameRate(60);
+    const double realtime = MonotonicSeconds();
+    RunFrames(60);
+    EXPECT_NEAR(MonotonicSeconds(), realtime + 1, 0.01);
 }
 
 TEST_F(PlayerTest, EndsAfterTheFrameThatAsksForIt) {

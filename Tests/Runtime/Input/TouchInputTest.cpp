@@ -9,6 +9,7 @@
 using namespace Nuvak;
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -115,4 +116,18 @@ TEST_F(TouchInputTest, FingersHoldMouseButtons) {
     mouse.Update(touches, input, events, kScreenHeight);
     EXPECT_TRUE(input.GetKeyUp(kMouseButton0) && input.GetKeyUp(kMouseButton0 + 1));
     EXPECT_THAT(TakeEvents(), ElementsAre(std::pair(kMouseUpEvent, 0), std::pair(kMouseUpEvent, 1)));
+}
+
+TEST_F(TouchInputTest, AHeldPointerTurnsTheAxesAndTheRightButtonClicksNothing) {
+    mouse.Hover({100, 100});
+    NextFrame();
+    TakeEvents();
+    mouse.MoveHeld({30, 10});
+    mouse.MoveHeld({5, 0});
+    input.SetKeyState(kMouseButton0 + 1, true);
+    mouse.Update(touches, input, events, kScreenHeight);
+    EXPECT_EQ(input.GetMousePosition(), (Vector2f{100, 668}));
+    EXPECT_EQ(input.GetMouseDelta(), (Vector3f{35, -10, 0}));
+    EXPECT_TRUE(input.IsKeyHeld(kMouseButton0 + 1));
+    EXPECT_THAT(TakeEvents(), IsEmpty());
 }
