@@ -86,7 +86,10 @@ public:
         // Bullet mustn't drop any between the steps: the next one asks on which side of the surface the shape was.
         m_Manifold->setContactBreakingThreshold(BT_LARGE_FLOAT);
     }
-    ~PairAlgorithm() override { m_dispatcher->releaseManifold(m_Manifold); }
+    ~PairAlgorithm() override {
+        if (m_Manifold->getNumContacts() > 0) Part();
+        m_dispatcher->releaseManifold(m_Manifold);
+    }
 
     void processCollision(const btCollisionObjectWrapper* object0, const btCollisionObjectWrapper* object1,
                           const btDispatcherInfo& info, btManifoldResult* result) override {
@@ -112,6 +115,7 @@ public:
 
         m_OldCenter = convex.getCollisionObject()->getWorldTransform().getOrigin();
         for (int i = 0; i < m_Manifold->getNumContacts(); ++i) TakeOver(old, m_Manifold->getContactPoint(i));
+        if (!old.empty() && m_Manifold->getNumContacts() == 0) Part();
     }
 
     btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
@@ -187,6 +191,11 @@ private:
                                       approach.motion.length() + approach.margin);
         for (const MeshContact& contact : contacts)
             result.addContactPoint(pose.getBasis() * contact.normal, pose * contact.point, contact.distance);
+    }
+
+    /// One may have held the other up, or kept it awake long after it came to rest.
+    void Part() const {
+        for (const btCollisionObject* object : {m_Manifold->getBody0(), m_Manifold->getBody1()}) object->activate();
     }
 
     /// What the last contacts had to hold is a good first guess for those that took over.

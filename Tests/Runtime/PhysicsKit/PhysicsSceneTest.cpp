@@ -161,6 +161,24 @@ TEST_F(PhysicsSceneTest, BodiesWakeWhenTheirSupportGoes) {
     EXPECT_LT(HeightOf(upper), 9);
 }
 
+TEST_F(PhysicsSceneTest, WhatLaterLosesItsRestlessSupportFalls) {
+    AddFloor();
+    const MaterialId ice =
+        scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0, .frictionCombine = CombineMode::Minimum});
+    const ActorId sled = scene.CreateBody({{0, 10, 0}, {}}, {});
+    scene.CreateShape(sled, {.geometry = BoxGeometry{{10, 10, 10}}, .material = ice});
+    scene.UpdateMassFromShapes(sled);
+    const ActorId load = AddBody(kCube, {0, 30, 0});
+    for (int i = 0; i < 400; ++i) {
+        scene.WakeUp(sled); // so both stay awake, while the load could have slept for long
+        scene.Step(kStep);
+    }
+    ASSERT_FALSE(scene.IsSleeping(load));
+    scene.SetVelocity(sled, {2000, 0, 0});
+    Run(4);
+    EXPECT_NEAR(HeightOf(load), 10, 0.1f);
+}
+
 TEST_F(PhysicsSceneTest, WhatALiftTakesAlongMovesInStepWithIt) {
     const ActorId lift = AddBody(BoxGeometry{{50, 5, 50}}, {0, -5, 0}, {.isKinematic = true});
     const ActorId load = AddBody(kCube, {0, 10, 0});
