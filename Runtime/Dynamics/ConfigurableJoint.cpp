@@ -41,6 +41,16 @@ void ConfigurableJoint::SetLinearLimit(const SoftJointLimit& limit) {
     Change([&](JointSettings& joint) { joint.linearLimit = limit; });
 }
 
+void ConfigurableJoint::SetTargetPosition(const Vector3f& position) {
+    m_TargetPosition = position;
+    Change([&](JointSettings& joint) { joint.targetPosition = position; });
+}
+
+void ConfigurableJoint::SetTargetRotation(const Quaternionf& rotation) {
+    m_TargetRotation = rotation;
+    Change([&](JointSettings& joint) { joint.targetRotation = NormalizeSafe(rotation); });
+}
+
 template <class TransferFunction> void ConfigurableJoint::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     TransferAnchorAndAxis(transfer);

@@ -18,6 +18,10 @@ public:
     SoftJointLimit GetLinearLimit() const { return m_LinearLimit; }
     void SetLinearLimit(const SoftJointLimit& limit);
 
+    // Where the drives pull to.
+    void SetTargetPosition(const Vector3f& position);
+    void SetTargetRotation(const Quaternionf& rotation);
+
 private:
     void Describe(JointSettings& joint) const override;
     Vector3f GetNormal(const Vector3f&) const override { return m_SecondaryAxis; }

@@ -28,6 +28,18 @@ void HingeJoint::Describe(JointSettings& joint) const {
         joint.twistMotor = {true, DegreesToRadians(m_Motor.targetVelocity), m_Motor.force, m_Motor.freeSpin != 0};
 }
 
+void HingeJoint::SetSpring(const JointSpring& spring) {
+    m_UseSpring = true;
+    m_Spring = spring;
+    Change([this](JointSettings& joint) { Describe(joint); });
+}
+
+void HingeJoint::SetMotor(const JointMotor& motor) {
+    m_UseMotor = true;
+    m_Motor = motor;
+    Change([this](JointSettings& joint) { Describe(joint); });
+}
+
 template <class TransferFunction> void HingeJoint::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     TransferAnchorAndAxis(transfer);

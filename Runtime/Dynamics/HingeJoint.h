@@ -36,6 +36,11 @@ struct JointLimits {
 /// Lets a body turn about the axis. Spring, motor and limits may all be on together.
 class HingeJoint : public Joint {
     DECLARE_CLASS(HingeJoint, Joint)
+public:
+    // Each is on from then on. A flipper is a spring whose target changes, a crane a motor whose velocity does.
+    void SetSpring(const JointSpring& spring);
+    void SetMotor(const JointMotor& motor);
+
 private:
     void Describe(JointSettings& joint) const override;
 

@@ -18,6 +18,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
             input.SetKeyState(kMouseButton0 + button, heldFingers > button);
     m_HeldFingers = heldFingers;
 
+    const Vector2f before = input.GetMousePosition();
     const auto moveTo = [&](Vector2f to) { input.MoveMouse(to, to - std::exchange(m_Position, to)); };
     int tapCount = 1;
     bool isCancelled = false;
@@ -29,8 +30,12 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
             isCancelled |= touches.GetTouch(i)->phase == kTouchCancelled;
         }
         moveTo(sum / float(count));
-    } else if (m_Hover)
-        moveTo({m_Hover->x, float(screenHeight) - m_Hover->y});
+    } else if (m_Hover) {
+        const Vector2f place = {m_Hover->x, float(screenHeight) - m_Hover->y};
+        const bool wasOutside = std::exchange(m_IsOutside, m_Hover->x < 0);
+        if (wasOutside || m_IsOutside) m_Position = place; // nobody saw the way there
+        moveTo(place);
+    }
     if (const Vector2f way = std::exchange(m_HeldWay, {}); way != Vector2f()) input.MoveMouse(m_Position, {way.x, -way.y});
     if (heldFingers > 0 || touches.GetTouchCount() == 0) m_Hover.reset();
 
@@ -45,8 +50,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
                      .isCancelled = isCancelled && type == kMouseUpEvent});
     };
     const std::array held = {heldFingers > 0, heldFingers > 1}; // not the real mouse's right button, which clicks nothing
-    const Vector3f delta = input.GetMouseDelta();
-    if (delta.LengthSquared() > 1e-6f) send(held[0] || held[1] ? kMouseDragEvent : kMouseMoveEvent, held[1] ? 1 : 0);
+    if (mouse != before) send(held[0] || held[1] ? kMouseDragEvent : kMouseMoveEvent, held[1] ? 1 : 0);
     for (const int button : {0, 1})
         if (std::exchange(m_HeldButtons[button], held[button]) != held[button])
             send(held[button] ? kMouseDownEvent : kMouseUpEvent, button);

@@ -15,7 +15,7 @@ class TouchInput;
 /// pointer is in the middle of them. Without fingers it follows the real mouse.
 class TouchMouse {
 public:
-    /// Pixels from the top left.
+    /// Pixels from the top left; below 0 outside of the window.
     void Hover(Vector2f position) { m_Hover = position; }
     /// Pixels to the right and down, while the pointer stands still.
     void MoveHeld(Vector2f way) { m_HeldWay += way; }
@@ -29,6 +29,7 @@ private:
     int m_HeldFingers = 0;
     Vector2f m_Position;
     std::optional<Vector2f> m_Hover; // that isn't followed yet
+    bool m_IsOutside = true; // of the window
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
     std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them

@@ -101,6 +101,31 @@ TEST_F(JointTest, AMotorDrivesWithNoMoreThanItsForce) {
     }
 }
 
+TEST_F(JointTest, ScriptsSteerMotorsSpringsAndDrives) {
+    Rigidbody& flipper = StartWith("HingeJoint: {}");
+    auto& hinge = Get<HingeJoint>("Ball");
+    for (const float degrees : {60.0f, -20.0f}) {
+        hinge.SetSpring({.spring = 2000, .damper = 400, .targetPosition = degrees});
+        Step(200);
+        EXPECT_THAT(TurnOf(flipper), IsNear(degrees, 0, 0, 0.1f));
+    }
+
+    Rigidbody& crane = StartWith("HingeJoint: {}");
+    for (const float degrees : {90.0f, -45.0f}) {
+        Get<HingeJoint>("Ball").SetMotor({.targetVelocity = degrees, .force = 1000});
+        Step(50);
+        EXPECT_THAT(crane.GetAngularVelocity(), IsNear(DegreesToRadians(degrees), 0, 0));
+    }
+
+    const std::string drive = "{mode: 1, positionSpring: 2000, positionDamper: 400}";
+    Rigidbody& hand = StartWith("ConfigurableJoint: {m_XDrive: " + drive + ", m_AngularXDrive: " + drive + "}");
+    Get<ConfigurableJoint>("Ball").SetTargetPosition({30, 0, 0});
+    Get<ConfigurableJoint>("Ball").SetTargetRotation(AxisAngleToQuaternion(Vector3f::kRight, DegreesToRadians(50)));
+    Step(300);
+    EXPECT_THAT(hand.GetPosition(), IsNear(30, 0, 0, 0.1f));
+    EXPECT_THAT(TurnOf(hand), IsNear(50, 0, 0, 0.1f));
+}
+
 TEST_F(JointTest, ChangesReachTheJointAtOnceUnlessTheyAreOutOfRange) {
     Rigidbody& ball = StartWith("CharacterJoint: {}");
     auto& joint = Get<CharacterJoint>("Ball");

@@ -118,6 +118,22 @@ TEST_F(TouchInputTest, FingersHoldMouseButtons) {
     EXPECT_THAT(TakeEvents(), ElementsAre(std::pair(kMouseUpEvent, 0), std::pair(kMouseUpEvent, 1)));
 }
 
+TEST_F(TouchInputTest, APointerThatComesOrGoesHasMadeNoWay) {
+    const auto hover = [&](float x, float y) {
+        mouse.Hover({x, y});
+        mouse.Update(touches, input, events, kScreenHeight);
+        const Vector3f way = input.GetMouseDelta();
+        input.EndFrame();
+        EXPECT_EQ(events.GetLastEvent().mousePosition, (Vector2f{x, y}));
+        return Vector2f{way.x, way.y};
+    };
+    EXPECT_EQ(hover(500, 300), Vector2f());
+    EXPECT_EQ(hover(510, 300), (Vector2f{10, 0}));
+    EXPECT_EQ(hover(-1, -1), Vector2f());
+    EXPECT_EQ(hover(20, 30), Vector2f());
+    EXPECT_EQ(hover(20, 40), (Vector2f{0, -10}));
+}
+
 TEST_F(TouchInputTest, AHeldPointerTurnsTheAxesAndTheRightButtonClicksNothing) {
     mouse.Hover({100, 100});
     NextFrame();
