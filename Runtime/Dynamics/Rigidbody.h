@@ -38,8 +38,8 @@ public:
     void SetDrag(float drag);
     float GetAngularDrag() const { return m_AngularDrag; }
     void SetAngularDrag(float drag);
-    /// Bodies turn no faster than that. At first it is what PhysicsManager's "m_MaxAngularVelocity" says, usually 7:
-    /// too slow for a ball that is to roll fast.
+    /// Bodies turn no faster than that. At first it is what PhysicsManager's "m_MaxAngularVelocity" says, usually 100:
+    /// too slow for a marble that is to roll faster than a metre a second.
     float GetMaxAngularVelocity() const;
     void SetMaxAngularVelocity(float radiansPerSecond);
     bool GetUseGravity() const { return m_UseGravity; }

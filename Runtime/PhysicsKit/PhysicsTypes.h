@@ -155,7 +155,7 @@ struct BodySettings {
     float mass = 1;
     float drag = 0; ///< each second the velocity loses this part of itself: v * max(0, 1 - drag * step) in each step
     float angularDrag = 0.05f;
-    float maxAngularVelocity = 7;
+    float maxAngularVelocity = 100;
     uint32_t freeze = 0; ///< FreezeFlags
     bool useGravity = true;
     bool isKinematic = false;  ///< moved by its owner only, and not to be stopped
