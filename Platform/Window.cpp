@@ -151,8 +151,10 @@ void Window::SetMinimumSize(int width, int height) {
 }
 
 void Window::HoldPointer(bool isHeld) {
-    if (std::exchange(m_HoldsPointer, isHeld) != isHeld && !ClockIsDriven())
-        SDL_SetRelativeMouseMode(isHeld ? SDL_TRUE : SDL_FALSE);
+    if (std::exchange(m_HoldsPointer, isHeld) == isHeld || ClockIsDriven()) return;
+    if (isHeld) SDL_GetMouseState(&m_HeldX, &m_HeldY);
+    SDL_SetRelativeMouseMode(isHeld ? SDL_TRUE : SDL_FALSE);
+    if (!isHeld) SDL_WarpMouseInWindow(m_Window, m_HeldX, m_HeldY); // SDL would let it go where the mouse has been
 }
 
 void Window::SetIcon(int width, int height, const uint8_t* pixels) {
