@@ -203,9 +203,8 @@ private:
         const OldContact* nearest = nullptr;
         btScalar least = std::numeric_limits<float>::max();
         for (const OldContact& contact : old) {
-            if (contact.normal.dot(point.m_normalWorldOnB) < 0.9f) continue;
             const btScalar distance = (contact.place - point.m_positionWorldOnA + m_OldCenter).length2();
-            if (distance >= least) continue;
+            if (distance >= least || contact.normal.dot(point.m_normalWorldOnB) < 0.9f) continue;
             least = distance;
             nearest = &contact;
         }

@@ -19,16 +19,18 @@ struct ConvexSolid {
     struct Face {
         btVector3 normal;
         btScalar offset;
-        uint32_t start, end; ///< in `indices`
+        std::span<const int> around; ///< its corners, by their places in `corners`
     };
     std::vector<btVector3> corners;
-    std::vector<uint32_t> indices; ///< into `corners`, around each face
     std::vector<Face> faces;
     std::vector<btVector3> edges; ///< their directions, each once
     btScalar size = 0;            ///< from corner to corner of its bounds
 
-    /// Replaces all. Keeps the memory.
+    /// Replaces all. Keeps the memory. The faces refer to the shape.
     void Take(const btConvexShape& shape, const btTransform& pose);
+
+    /// The one that looks most against the direction.
+    const Face& FaceAgainst(const btVector3& direction) const;
 
     /// As triangles, in its own space.
     static std::shared_ptr<const CollisionMeshData> CookSurface(const btConvexShape& shape);

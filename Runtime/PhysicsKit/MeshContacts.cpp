@@ -330,10 +330,8 @@ void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const Conve
 
 /// At the corners of the solid's lowest face, as far as it stands over the triangle.
 void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal) {
-    const ConvexSolid::Face& facing = *std::ranges::min_element(
-        m_Solid.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
     const bool isBehind = normal.dot(triangle.normal) < 0;
-    m_Polygon.Take(m_Solid, facing);
+    m_Polygon.Take(m_Solid, m_Solid.FaceAgainst(normal));
     for (int i = 0; i < 3; ++i) {
         const MeshEdge& edge = triangle.edges[i];
         const btVector3& corner = triangle.corners[i];
