@@ -112,7 +112,7 @@ protected:
     const Ground ground = std::get<0>(GetParam());
 
 private:
-    std::mt19937 m_Random{static_cast<uint32_t>(std::get<2>(GetParam())) + 2};
+    std::mt19937 m_Random{static_cast<uint32_t>(std::get<2>(GetParam()))};
 };
 
 class WallTest : public GroundTest {};
