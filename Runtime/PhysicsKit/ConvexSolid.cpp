@@ -5,9 +5,87 @@
 #include "Runtime/PhysicsKit/MemoryStream.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
+#include <BulletCollision/CollisionShapes/btConvexHullShape.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 
+#include <algorithm>
+#include <cmath>
+
 namespace Nuvak {
+
+namespace {
+
+/// Along the normal, with the face's area as its length.
+btVector3 AreaOf(const btConvexPolyhedron& hull, const btFace& face) {
+    const auto cornerAt = [&](int i) -> const btVector3& { return hull.m_vertices[face.m_indices[i]]; };
+    btVector3 result(0, 0, 0);
+    for (int i = 1; i + 1 < face.m_indices.size(); ++i)
+        result += (cornerAt(i) - cornerAt(0)).cross(cornerAt(i + 1) - cornerAt(0)) / 2;
+    return result.dot(btVector3(face.m_plane[0], face.m_plane[1], face.m_plane[2])) < 0 ? -result : result;
+}
+
+btFace MakeFace(const btConvexPolyhedron& hull, std::vector<int> corners, const btVector3& normal) {
+    std::ranges::sort(corners);
+    corners.erase(std::ranges::unique(corners).begin(), corners.end());
+    btVector3 across, along, middle(0, 0, 0);
+    btPlaneSpace1(normal, across, along);
+    for (const int corner : corners) middle += hull.m_vertices[corner] / static_cast<btScalar>(corners.size());
+    std::ranges::sort(corners, {}, [&](int corner) {
+        const btVector3 out = hull.m_vertices[corner] - middle;
+        return std::atan2(out.dot(along), out.dot(across));
+    });
+    btFace face;
+    for (int i = 0; i < 3; ++i) face.m_plane[i] = normal[i];
+    face.m_plane[3] = -normal.dot(middle);
+    for (const int corner : corners) face.m_indices.push_back(corner);
+    return face;
+}
+
+} // namespace
+
+/// Bullet rounds the corners, and then leaves most faces in triangles when they lie askew in their hull. What lies on
+/// such a face would stand on one of the triangles only, and tip over.
+void FindFaces(btConvexHullShape& shape) {
+    constexpr btScalar kSameSide = 0.9f;     // the cosine between two triangles of a face: narrow ones are rough
+    constexpr btScalar kRoundedPart = 5e-4f; // of the hull's size, by which corners may be off their face
+    shape.initializePolyhedralFeatures();
+    const btConvexPolyhedron& found = *shape.getConvexPolyhedron();
+    const btScalar tolerance = kRoundedPart * found.mE.length();
+
+    std::vector<btVector3> areas;
+    std::vector<int> parts; // of faces, the largest first: they know best where their face lies
+    for (int i = 0; i < found.m_faces.size(); ++i) {
+        areas.push_back(AreaOf(found, found.m_faces[i]));
+        if (areas.back().length2() > 0) parts.push_back(i);
+    }
+    std::ranges::stable_sort(parts, std::greater(), [&](int part) { return areas[part].length2(); });
+
+    btConvexPolyhedron joined;
+    joined.m_vertices = found.m_vertices;
+    while (!parts.empty()) {
+        const int largest = parts[0];
+        const btVector3 normal = areas[largest].normalized();
+        const btVector3 onFace = found.m_vertices[found.m_faces[largest].m_indices[0]];
+        btVector3 area(0, 0, 0);
+        std::vector<int> corners;
+        std::erase_if(parts, [&](int part) {
+            const btAlignedObjectArray<int>& indices = found.m_faces[part].m_indices;
+            const std::span around(&indices[0], static_cast<size_t>(indices.size()));
+            const auto isOnPlane = [&](int corner) {
+                return std::abs(normal.dot(found.m_vertices[corner] - onFace)) <= tolerance;
+            };
+            const bool isSameSide = normal.dot(areas[part]) >= kSameSide * areas[part].length();
+            if (part != largest && !(isSameSide && std::ranges::all_of(around, isOnPlane))) return false;
+            area += areas[part];
+            corners.insert(corners.end(), around.begin(), around.end());
+            return true;
+        });
+        joined.m_faces.push_back(MakeFace(found, std::move(corners), area.normalized()));
+    }
+    if (joined.m_faces.size() == 0 || joined.m_faces.size() == found.m_faces.size()) return;
+    joined.initialize();
+    shape.setPolyhedralFeatures(joined);
+}
 
 void ConvexSolid::Take(const btConvexShape& shape, const btTransform& pose) {
     if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE)

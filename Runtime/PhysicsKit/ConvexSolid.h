@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+class btConvexHullShape;
 class btConvexPolyhedron;
 class btConvexShape;
 
@@ -39,5 +40,8 @@ private:
     void TakeBox(const btVector3& halfExtents, const btTransform& pose);
     void TakeHull(const btConvexPolyhedron& hull, const btTransform& pose);
 };
+
+/// Finds the faces of a new hull, each with all its corners.
+void FindFaces(btConvexHullShape& hull);
 
 } // namespace Nuvak
