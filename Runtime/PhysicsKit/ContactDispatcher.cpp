@@ -72,10 +72,10 @@ public:
         if (!(m_CollidingLayers[firstShape.settings.layer] >> secondShape.settings.layer & 1)) return;
 
         const SurfaceMaterial &a = *firstShape.material, &b = *secondShape.material;
-        const btVector3 pointOnFirst = pointOnSecond + normal * distance;
-        btManifoldPoint point(first.getWorldTransform().invXform(pointOnFirst),
-                              second.getWorldTransform().invXform(pointOnSecond), normal, distance);
-        point.m_positionWorldOnA = pointOnFirst;
+        // By their places on the bodies, Bullet would carry contacts on to the next step. There they are found anew.
+        const btVector3 zero(0, 0, 0);
+        btManifoldPoint point(zero, zero, normal, distance);
+        point.m_positionWorldOnA = pointOnSecond + normal * distance;
         point.m_positionWorldOnB = pointOnSecond;
         point.m_index0 = static_cast<int>(firstShape.id.index);
         point.m_partId0 = static_cast<int>(firstShape.id.generation);

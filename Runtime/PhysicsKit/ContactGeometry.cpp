@@ -47,30 +47,38 @@ float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3&
 
 void ContactPolygon::Take(const ConvexSolid& solid, const ConvexSolid::Face& face) {
     m_Points.clear();
-    for (uint32_t i = face.start; i < face.end; ++i) m_Points.push_back(solid.corners[solid.indices[i]]);
+    for (const int corner : face.around) m_Points.push_back(solid.corners[corner]);
 }
 
 void ContactPolygon::Cut(const btVector3& inward, const btVector3& onPlane, float lip, btScalar depth) {
-    m_Cut.clear();
-    btScalar reach = 0;
+    m_Heights.resize(m_Points.size());
+    btScalar reach = 0, lowest = 0;
     for (size_t i = 0; i < m_Points.size(); ++i) {
-        const btVector3 &p = m_Points[i], &next = m_Points[(i + 1) % m_Points.size()];
-        const btScalar height = inward.dot(p - onPlane), nextHeight = inward.dot(next - onPlane);
-        reach = std::max(reach, height);
-        if (height >= 0) m_Cut.push_back(p);
-        if ((height < 0) != (nextHeight < 0)) m_Cut.push_back(p + (next - p) * (height / (height - nextHeight)));
+        m_Heights[i] = inward.dot(m_Points[i] - onPlane);
+        reach = std::max(reach, m_Heights[i]);
+        lowest = std::min(lowest, m_Heights[i]);
     }
-    if (10 * reach < depth && reach * reach < lip * lip * inward.length2()) m_Cut.clear();
+    if (10 * reach < depth && reach * reach < lip * lip * inward.length2()) return m_Points.clear();
+    if (lowest == 0) return; // all of it stays
+
+    m_Cut.clear();
+    for (size_t i = 0; i < m_Points.size(); ++i) {
+        const size_t next = i + 1 < m_Points.size() ? i + 1 : 0;
+        const btScalar height = m_Heights[i], nextHeight = m_Heights[next];
+        if (height >= 0) m_Cut.push_back(m_Points[i]);
+        if ((height < 0) != (nextHeight < 0))
+            m_Cut.push_back(m_Points[i] + (m_Points[next] - m_Points[i]) * (height / (height - nextHeight)));
+    }
     m_Points.swap(m_Cut);
 }
 
 void ContactPolygon::CutAround(const ConvexSolid& solid, const ConvexSolid::Face& face, float lip) {
-    const auto cornerAt = [&](uint32_t i) -> const btVector3& { return solid.corners[solid.indices[i]]; };
     btVector3 middle(0, 0, 0);
-    for (uint32_t i = face.start; i < face.end; ++i) middle += cornerAt(i);
-    middle /= static_cast<float>(face.end - face.start);
-    for (uint32_t i = face.start; i < face.end && !m_Points.empty(); ++i) {
-        const btVector3 &corner = cornerAt(i), &next = cornerAt(i + 1 < face.end ? i + 1 : face.start);
+    for (const int corner : face.around) middle += solid.corners[corner];
+    middle /= static_cast<float>(face.around.size());
+    for (size_t i = 0; i < face.around.size() && !m_Points.empty(); ++i) {
+        const btVector3 &corner = solid.corners[face.around[i]],
+                        &next = solid.corners[face.around[i + 1 < face.around.size() ? i + 1 : 0]];
         btVector3 inward = face.normal.cross(next - corner);
         btScalar depth = inward.dot(middle - corner);
         if (depth < 0) {

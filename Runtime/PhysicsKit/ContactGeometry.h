@@ -46,6 +46,7 @@ public:
 
 private:
     std::vector<btVector3> m_Points, m_Cut;
+    std::vector<btScalar> m_Heights;
 };
 
 } // namespace Nuvak

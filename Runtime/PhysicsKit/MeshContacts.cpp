@@ -330,10 +330,8 @@ void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const Conve
 
 /// At the corners of the solid's lowest face, as far as it stands over the triangle.
 void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal) {
-    const ConvexSolid::Face& facing = *std::ranges::min_element(
-        m_Solid.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
     const bool isBehind = normal.dot(triangle.normal) < 0;
-    m_Polygon.Take(m_Solid, facing);
+    m_Polygon.Take(m_Solid, m_Solid.FaceAgainst(normal));
     for (int i = 0; i < 3; ++i) {
         const MeshEdge& edge = triangle.edges[i];
         const btVector3& corner = triangle.corners[i];
@@ -347,17 +345,22 @@ void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const bt
     }
 }
 
-/// The deepest contact, and then each time the one that is least like those already kept.
+/// The deepest contact, and then each time the one that holds the shape least like those already kept. Under a thing
+/// that lies over an edge, points a little below the edge may count too. They hold it in the same place, but too late.
 void MeshContactFinder::KeepBest() {
     if (m_Contacts.empty()) return;
     std::iter_swap(m_Contacts.begin(), std::ranges::min_element(m_Contacts, {}, &MeshContact::distance));
 
+    const auto placeOnShape = [](const MeshContact& contact) {
+        return contact.point + contact.normal * contact.distance;
+    };
     const auto newness = [&](const MeshContact& contact, size_t kept) {
         btScalar result = std::numeric_limits<float>::max();
         for (size_t i = 0; i < kept; ++i)
-            result = std::min(result, (contact.point - m_Contacts[i].point).length2() +
+            result = std::min(result, (placeOnShape(contact) - placeOnShape(m_Contacts[i])).length2() +
                                           (contact.normal - m_Contacts[i].normal).length2() * m_Size * m_Size);
-        return result;
+        const btScalar height = contact.distance - m_Contacts[0].distance;
+        return result - height * height / 2;
     };
     size_t kept = 1;
     for (; kept < std::min(m_Contacts.size(), kMaxContacts); ++kept) {

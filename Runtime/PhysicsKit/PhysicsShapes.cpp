@@ -3,6 +3,7 @@
 #include "Runtime/PhysicsKit/BulletTypes.h"
 #include "Runtime/PhysicsKit/CollisionMesh.h"
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
+#include "Runtime/PhysicsKit/ConvexSolid.h"
 #include "Runtime/PhysicsKit/PhysicsChecks.h"
 #include "Runtime/PhysicsKit/SceneWorld.h"
 #include "Runtime/PhysicsKit/SurfaceShapes.h"
@@ -35,7 +36,7 @@ std::unique_ptr<btCollisionShape> MakeShape(const ShapeGeometry& geometry, bool 
             if (hull.empty()) return nullptr;
             auto shape = std::make_unique<btConvexHullShape>(&hull[0].x(), static_cast<int>(hull.size()));
             shape->setMargin(0);
-            shape->initializePolyhedralFeatures();
+            FindFaces(*shape);
             return shape;
         }
         /// For its bounds only.

@@ -45,8 +45,12 @@ std::span<const SolidContact> SolidContactFinder::Find(const btConvexShape& firs
 
 /// False when the solids don't come together.
 bool SolidContactFinder::FindFace(int side, float headStart, FacePlane& best) const {
+    const ConvexSolid& other = m_Solids[1 - side];
     for (const ConvexSolid::Face& face : m_Solids[side].faces) {
-        const btScalar distance = LowestCorner(m_Solids[1 - side], face.normal) - face.offset;
+        // Most faces look the wrong way. Two corners tell, which are opposite ones in a box.
+        const btScalar low = std::min(face.normal.dot(other.corners.front()), face.normal.dot(other.corners.back()));
+        if (low - face.offset <= std::min<btScalar>(best.distance + headStart, m_Margin)) continue;
+        const btScalar distance = LowestCorner(other, face.normal) - face.offset;
         if (distance > m_Margin && distance > GetRange(side, face.normal)) return false;
         if (distance > best.distance + headStart) best = {distance, side, &face};
     }
@@ -58,9 +62,7 @@ void SolidContactFinder::TouchFace(const FacePlane& plane) {
     const ConvexSolid &solid = m_Solids[plane.side], &other = m_Solids[1 - plane.side];
     const btVector3& normal = plane.face->normal;
     const float range = GetRange(plane.side, normal);
-    const ConvexSolid::Face& facing = *std::ranges::min_element(
-        other.faces, {}, [&](const ConvexSolid::Face& face) { return face.normal.dot(normal); });
-    m_Polygon.Take(other, facing);
+    m_Polygon.Take(other, other.FaceAgainst(normal));
     m_Polygon.CutAround(solid, *plane.face, kLip * m_Size);
     for (const btVector3& point : m_Polygon) {
         const btScalar distance = normal.dot(point) - plane.face->offset;
@@ -83,8 +85,8 @@ void SolidContactFinder::FindNearEdges(int side) {
     std::vector<Edge>& edges = m_NearEdges[side];
     edges.clear();
     for (const ConvexSolid::Face& face : solid.faces)
-        for (uint32_t i = face.start; i < face.end; ++i) {
-            const Edge edge = std::minmax({solid.indices[i], solid.indices[i + 1 < face.end ? i + 1 : face.start]});
+        for (size_t i = 0; i < face.around.size(); ++i) {
+            const Edge edge = std::minmax({face.around[i], face.around[i + 1 < face.around.size() ? i + 1 : 0]});
             btVector3 low = solid.corners[edge.first], high = low;
             low.setMin(solid.corners[edge.second]);
             high.setMax(solid.corners[edge.second]);

@@ -34,7 +34,7 @@ private:
         int side = -1;
         const ConvexSolid::Face* face = nullptr;
     };
-    using Edge = std::pair<uint32_t, uint32_t>; ///< two corners
+    using Edge = std::pair<int, int>; ///< two corners
 
     bool FindFace(int side, float headStart, FacePlane& best) const;
     void TouchFace(const FacePlane& plane);

@@ -33,12 +33,14 @@ std::shared_ptr<const CollisionMesh> CookBox(const Vector3f& h, bool isConvex) {
     return Cook({corners, triangles, isConvex});
 }
 
-/// An upright one with so many sides.
-std::shared_ptr<const CollisionMesh> CookPrism(uint32_t sides, float radius, float halfHeight) {
+/// An upright one with so many sides, or turned within its mesh.
+std::shared_ptr<const CollisionMesh> CookPrism(uint32_t sides, float radius, float halfHeight,
+                                               const Quaternionf& turn = {}) {
     std::vector<Vector3f> points;
     for (uint32_t i = 0; i < sides; ++i)
         for (const float y : {-halfHeight, halfHeight})
-            points.push_back({radius * std::cos(i * 2 * kPi / sides), y, radius * std::sin(i * 2 * kPi / sides)});
+            points.push_back(
+                turn * Vector3f(radius * std::cos(i * 2 * kPi / sides), y, radius * std::sin(i * 2 * kPi / sides)));
     std::vector<uint32_t> triangles;
     for (uint32_t i = 0; i + 2 < points.size(); ++i) triangles.insert(triangles.end(), {i, i + 1, i + 2});
     return Cook({points, triangles, true});
@@ -51,13 +53,14 @@ protected:
         // A game of large things has a small unit, and so a great gravity.
         scene.settings.gravity.y = -9.81f * std::max(1.0f, size / 5);
         speed = std::sqrt(-scene.settings.gravity.y * size);
+        const auto lean = [](float angle) { return AxisAngleToQuaternion({0.8f, 0, 0.6f}, angle); };
         forms = {
             {"ball", SphereGeometry{size / 2}, 0.5f},
             {"capsule", CapsuleGeometry{size / 4, size / 2}, 0.25f, AxisAngleToQuaternion(Vector3f::kRight, kPi / 2)},
             {"box", BoxGeometry{Vector3f{0.4f, 0.3f, 0.5f} * size}, 0.3f},
             {"board", BoxGeometry{Vector3f{0.5f, 0.05f, 0.3f} * size}, 0.05f},
             {"hull", MeshGeometry{CookPrism(6, 0.5f * size, 0.3f * size)}, 0.3f},
-            {"disc", MeshGeometry{CookPrism(20, 0.5f * size, 0.1f * size)}, 0.1f}};
+            {"disc", MeshGeometry{CookPrism(20, 0.5f * size, 0.1f * size, lean(0.6f))}, 0.1f, lean(-0.6f)}};
     }
 
     ActorId Add(const Form& form, const Vector3f& place, float turn = 0, const BodySettings& settings = {}) {
@@ -112,7 +115,7 @@ protected:
     const Ground ground = std::get<0>(GetParam());
 
 private:
-    std::mt19937 m_Random{static_cast<uint32_t>(std::get<2>(GetParam())) + 2};
+    std::mt19937 m_Random{static_cast<uint32_t>(std::get<2>(GetParam()))};
 };
 
 class WallTest : public GroundTest {};

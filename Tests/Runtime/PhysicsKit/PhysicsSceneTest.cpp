@@ -310,6 +310,24 @@ TEST_F(PhysicsSceneTest, AFastBodyFallsPastWhatItsPartsDontCollideWith) {
     EXPECT_NEAR(HeightOf(body), 0.5f, 0.05f);
 }
 
+TEST_F(PhysicsSceneTest, ABodyOfManyShapesSlidesOverAnother) {
+    const MaterialId ice = scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0});
+    const auto addCubes = [&](ActorId actor, int length) {
+        for (int x = 0; x < length; ++x)
+            for (int z = 0; z < 5; ++z)
+                scene.CreateShape(actor, {.geometry = BoxGeometry{{0.5f, 0.5f, 0.5f}},
+                                          .localPose = {Vector3f(x, 0, z), {}},
+                                          .material = ice});
+    };
+    addCubes(scene.CreateStaticActor({}), 30);
+    const ActorId sledge = scene.CreateBody({{2.3f, 1, 0.4f}, {}}, {.angularDrag = 0});
+    addCubes(sledge, 5);
+    scene.UpdateMassFromShapes(sledge);
+    scene.SetVelocity(sledge, {10, 0, 0});
+    Run(2);
+    EXPECT_LT(Distance(scene.GetPose(sledge).position, {22.3f, 1, 0.4f}), 0.02f);
+}
+
 // Surfaces ----------------------------------------------------------------------------------------------------------
 
 TEST_F(PhysicsSceneTest, EachShapeHasItsOwnSurface) {
