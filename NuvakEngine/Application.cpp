@@ -12,6 +12,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 
 namespace Nuvak {
 
@@ -24,10 +25,13 @@ static std::shared_ptr<AsyncOperation> QueueLevel(const LevelPaths& paths, LoadL
 
 static std::shared_ptr<AsyncOperation> QueueLevel(const std::string& name, int index, LoadLevelOptions options) {
     if (const LevelPaths paths(index); IsRegularFile(paths.level)) return QueueLevel(paths, options);
+    std::vector<std::string> names;
+    for (int i = 0; i < GetBuildSettings().GetLevelCount(); ++i) names.push_back(GetBuildSettings().GetLevelName(i));
     ReportMessage(FormatString("Level '%s' (%d) couldn't be loaded because it has not been added to the build "
                                "settings.\nTo add a level to the build settings use the menu File->Build Settings...\n"
                                "Here they are the 'BuildSettings: {levels: [...]}' of Content/Project.yaml.",
-                               name.c_str(), index));
+                               name.c_str(), index) +
+                  SuggestName(name, names));
     return nullptr;
 }
 

@@ -3,6 +3,11 @@
 #include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Input/InputManager.h"
 #include "Runtime/Settings/ScreenManager.h"
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/SuggestName.h"
+
+#include <algorithm>
+#include <set>
 
 namespace Nuvak {
 
@@ -13,8 +18,11 @@ static int CheckKey(int keyCode) {
 
 static int CheckKey(std::string_view name) {
     const int keyCode = LookUpKeyCode(name);
-    if (keyCode == kKeyNone) throw ScriptException("Input Key named: " + std::string(name) + " is unknown");
-    return keyCode;
+    if (keyCode != kKeyNone) return keyCode;
+    std::vector<std::string> names;
+    for (int code = 1; code < kKeyCodeCount; ++code) names.push_back(KeyCodeToName(code));
+    throw ScriptException("Input Key named: " + std::string(name) + " is unknown\nKeys have names like 'left shift'." +
+                          SuggestName(name, names));
 }
 
 static int GetKeyOfButton(int button) {
@@ -30,7 +38,16 @@ bool GetKeyDown(std::string_view name) { return GetKeyDown(CheckKey(name)); }
 bool GetKeyUp(int keyCode) { return GetInputManager().GetKeyUp(CheckKey(keyCode)); }
 bool GetAnyKeyDown() { return GetInputManager().AnyKeyDown(); }
 
-float GetAxis(std::string_view name) { return GetInputManager().GetAxis(name); }
+float GetAxis(std::string_view name) {
+    const std::vector<InputAxis>& axes = GetInputManager().GetAxes();
+    if (std::ranges::find(axes, name, &InputAxis::name) == axes.end()) {
+        std::set<std::string> names;
+        for (const InputAxis& axis : axes) names.insert(axis.name);
+        ReportWarning("There is no input axis '" + std::string(name) + "'." +
+                      SuggestName(name, {names.begin(), names.end()}));
+    }
+    return GetInputManager().GetAxis(name);
+}
 
 bool GetMouseButton(int button) { return GetKey(GetKeyOfButton(button)); }
 bool GetMouseButtonUp(int button) { return GetKeyUp(GetKeyOfButton(button)); }

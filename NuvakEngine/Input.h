@@ -19,10 +19,11 @@ bool GetKeyDown(std::string_view name);
 bool GetKeyUp(int keyCode);
 bool GetAnyKeyDown();
 
-/// From -1 to 1; 0 for an axis that doesn't exist.
+/// From -1 to 1; 0, and a warning in the log, for an axis that doesn't exist.
 float GetAxis(std::string_view name);
 
-// One finger, or the mouse's left button, holds button 0. A second finger, or the right button, holds 1; the middle one 2.
+// One finger, or the mouse's left button, holds button 0. A second finger, or the right button, holds 1; the middle
+// one 2.
 bool GetMouseButton(int button);
 bool GetMouseButtonUp(int button);
 /// The middle of all fingers.

@@ -5,6 +5,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/FieldText.h"
 #include "Tools/Import/Importers.h"
@@ -53,11 +54,18 @@ void AssetReader::FillGlobalManagers(ContentNode& node) {
 void AssetReader::AddManagers(ContentNode& node, const TextNode& text, int firstSlot, int endSlot,
                               std::vector<std::string> otherNames) {
     std::vector<std::string> names = std::move(otherNames);
-    for (int slot = firstSlot; slot < endSlot; ++slot)
-        if (const ClassLayout* layout = m_Layouts.Find(kManagerSlots[static_cast<size_t>(slot)])) {
-            names.push_back(layout->name);
-            node.AddObject(*layout, text.Find(layout->name));
-        }
+    for (int slot = 0; slot < static_cast<int>(kManagerSlots.size()); ++slot) {
+        const ClassLayout* layout = m_Layouts.Find(kManagerSlots[static_cast<size_t>(slot)]);
+        if (!layout) continue;
+        const TextNode* const fields = text.Find(layout->name);
+        const bool isHere = slot >= firstSlot && slot < endSlot;
+        if (isHere || fields) names.push_back(layout->name);
+        if (isHere)
+            node.AddObject(*layout, fields);
+        else if (fields)
+            m_Errors.Add(*fields, "'" + layout->name + "' belongs " +
+                                      (slot < kFirstLevelManagerSlot ? "into Project.yaml." : "into each level."));
+    }
     CheckKeys(text, names, "There is no manager", m_Errors);
 }
 
@@ -67,7 +75,8 @@ TextNode AssetReader::ListShaders() const {
     TextNode& list = fields.Add("m_Shaders", TextNode::Map()).Add("m_ObjectToName", TextNode::List());
     ShaderCheck check;
     for (const auto& [path, source] : m_Content.assets) {
-        std::string script = GetAssetField(source.text, "Shader", "m_Script");
+        const TextNode* const stored = FindAssetField(source.text, "Shader", "m_Script");
+        std::string script = stored ? stored->scalar : "";
         const bool hasFile = ToLowerCopy(GetExtension(source.importedFile)) == "shader";
         if (hasFile) ReadWholeFileToString(script, source.importedFile);
         if (script.empty()) continue;
@@ -114,6 +123,9 @@ void AssetReader::FillPlainAsset(ContentNode& root, const std::string& path, int
         std::map<std::string, size_t> counts;
         for (const NamedItem& item : ReadNamedItems(*text, m_Errors)) AddAssetText(root, item, ++counts[item.name]);
     }
+    if (root.objects.empty() && source.importedFile.empty() && source.text.file &&
+        source.text.kind == TextNode::Kind::Null)
+        m_Errors.Add(source.text, "This asset is empty. Expected its class and fields, like 'Material: {...}'.");
     // Assets are called like their files, unless a text says otherwise, or an importer has named a script class.
     TextNode& name = m_OwnTexts.emplace_back(TextNode::Map());
     name.Add("m_Name", TextNode::Scalar(root.name));
@@ -129,6 +141,11 @@ void AssetReader::AddAssetText(ContentNode& node, const NamedItem& item, size_t 
     if (layout && (layout->IsA("NamedObject") || layout->IsA("MonoBehaviour"))) {
         node.AddObject(*layout, &item.body);
         return;
+    }
+    if (item.name.starts_with("m_")) {
+        const std::string owner = node.objects.empty() ? "Material" : node.objects[0].GetClassName();
+        return m_Errors.Add(item.place,
+                            "Expected a class in front of its fields: '" + owner + ": {" + item.name + ": ...}'.");
     }
     std::vector<std::string> classes = ListClassNames("NamedObject");
     std::ranges::copy(ListClassNames("MonoBehaviour"), std::back_inserter(classes));

@@ -80,6 +80,15 @@ const ClassLayout* ClassLayouts::FindStored(int classID, std::span<const std::by
     return Find(static_cast<MonoBehaviour&>(*component).GetScriptClassName());
 }
 
+std::vector<std::string> ListTextFields(const TypeTree& fields) {
+    const bool isComponent = FindTypeTreeByPath(fields, "m_GameObject");
+    std::vector<std::string> names;
+    for (const auto& field : fields.children)
+        if (std::ranges::count(kStructureFields, field->name) == 0 && !(isComponent && field->name == "m_Script"))
+            names.push_back(field->name);
+    return names;
+}
+
 std::vector<std::string> ListClassNames(std::string_view baseClass) {
     std::vector<std::string> names;
     const int baseID = ClassNameToID(baseClass);

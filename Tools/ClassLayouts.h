@@ -4,6 +4,7 @@
 
 #include "Runtime/Serialize/TypeTree.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -38,6 +39,12 @@ public:
 private:
     std::map<std::string, std::unique_ptr<ClassLayout>, std::less<>> m_Layouts; // null for unknown names
 };
+
+/// Fields that follow from where an object stands.
+inline constexpr std::array<std::string_view, 3> kStructureFields = {"m_GameObject", "m_Father", "m_Children"};
+
+/// The fields that texts set: neither those nor the name of a script's class, which stands in front of them.
+std::vector<std::string> ListTextFields(const TypeTree& fields);
 
 /// The classes that texts can ask for and that derive from the given one. Script classes derive from MonoBehaviour.
 std::vector<std::string> ListClassNames(std::string_view baseClass);

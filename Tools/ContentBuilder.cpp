@@ -1,11 +1,13 @@
 #include "Tools/ContentBuilder.h"
 
 #include "Runtime/BaseClasses/GameManager.h"
+#include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
 #include "Runtime/Loading/SerializedFile.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/AssetReader.h"
 #include "Tools/FieldText.h"
@@ -186,6 +188,15 @@ private:
         }
     }
 
+    /// The right path often has the name behind another folder, or without its file's extension.
+    [[noreturn]] void ThrowMissingAsset(const std::string& path) const {
+        const std::string name = ToLowerCopy(StripExtension(GetFileNamePart(path)));
+        std::vector<std::string> likely = m_Content.ListAssets("");
+        std::erase_if(likely, [&](const auto& other) { return ToLowerCopy(GetFileNamePart(other)) != name; });
+        if (likely.empty()) likely = m_Content.ListAssets(path.substr(0, path.find('/') + 1));
+        throw WrongPath("There is no asset '" + path + "'." + SuggestName(StripExtension(path), likely));
+    }
+
     /// The asset at the start of a path, and how many steps lead to it.
     std::pair<PlacedAsset*, size_t> FindAsset(const ContentPath& path) {
         std::string assetPath, found;
@@ -196,9 +207,7 @@ private:
             found = assetPath;
             foundSteps = i + 1;
         }
-        if (found.empty())
-            throw WrongPath("There is no asset '" + assetPath + "'." +
-                            SuggestName(assetPath, m_Content.ListAssets(path.steps[0].name + "/")));
+        if (found.empty()) ThrowMissingAsset(assetPath);
         if (found.starts_with("Levels/")) throw WrongPath("Only a level's own objects can point into it.");
         const auto placed = m_AssetsByPath.find(found);
         if (placed != m_AssetsByPath.end()) return {placed->second, foundSteps};
@@ -256,6 +265,10 @@ private:
         }
         try {
             const ContentPath path = ParsePath(text.scalar);
+            const int kindID = ClassNameToID(kind); // -1 for a script
+            const bool wantsAsset = kindID >= 0 && IsDerivedFromClassID(kindID, NamedObject::kClassID);
+            if (wantsAsset && !path.LeadsToAsset() && !path.steps.empty() && path.steps[0].isName)
+                ThrowMissingAsset(text.scalar);
             if (!path.LeadsToAsset())
                 return {.fileID = 0, .pathID = ChooseObject(FollowPath(node, path), path, kind).pathID};
             const auto [asset, steps] = FindAsset(path);

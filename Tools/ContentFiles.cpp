@@ -2,6 +2,7 @@
 
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/ContentTree.h"
 #include "Tools/TextForms.h"
 
@@ -103,7 +104,8 @@ private:
 
     ContentSource& AddSource(const std::string& assetPath, const TextNode& text) {
         ContentSource& source = m_Files.assets[assetPath];
-        if (source.text.kind != TextNode::Kind::Null) m_Errors.Add(text, "'" + assetPath + "' stands in two files.");
+        if (source.text.kind != TextNode::Kind::Null)
+            m_Errors.Add(text, "'" + assetPath + "' also stands in " + *source.text.file + ".");
         return source;
     }
 
@@ -111,7 +113,9 @@ private:
         if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
             m_Errors.Add(text, "Expected managers by the names of their classes.");
         for (const TextNode& manager : text.children) {
-            if (m_Files.managers.Find(manager.key)) m_Errors.Add(manager, "'" + manager.key + "' stands in two files.");
+            const TextNode* const known = m_Files.managers.Find(manager.key);
+            if (known && *known->file != *manager.file)
+                m_Errors.Add(manager, "'" + manager.key + "' also stands in " + *known->file + ".");
             m_Files.managers.Add(manager);
         }
     }

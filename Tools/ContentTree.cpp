@@ -1,5 +1,6 @@
 #include "Tools/ContentTree.h"
 
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/TextNode.h"
 
 #include <algorithm>
@@ -86,7 +87,16 @@ ContentPath ParsePath(std::string_view text) {
     return path;
 }
 
-static ContentNode& FollowStep(ContentNode& node, const ContentPath::Step& step) {
+/// The first game object of a name in a tree, or null.
+static const ContentNode* FindGameObject(const ContentNode& top, std::string_view name) {
+    if (top.name == name && top.IsGameObject()) return &top;
+    for (const auto& child : top.children)
+        if (const ContentNode* found = FindGameObject(*child, name)) return found;
+    return nullptr;
+}
+
+/// For a path that begins at `start`.
+static ContentNode& FollowStep(ContentNode& node, const ContentPath::Step& step, const ContentNode& start) {
     if (ContentNode* child = node.FindChild(step.name, step.number)) return *child;
 
     const std::string place = node.IsGameObject() ? "'" + node.name + "'" : "The top";
@@ -94,7 +104,13 @@ static ContentNode& FollowStep(ContentNode& node, const ContentPath::Step& step)
     for (const auto& child : node.children) names.push_back(child->name);
     if (const auto number = std::ranges::count(names, step.name))
         throw WrongPath(place + " has only " + std::to_string(number) + " of the name '" + step.name + "'.");
-    throw WrongPath(place + " has no object '" + step.name + "'." + SuggestName(step.name, names));
+    const std::string complaint = place + " has no object '" + step.name + "'.";
+    const ContentNode* top = &start;
+    while (top->father) top = top->father;
+    if (const ContentNode* other = FindGameObject(*top, step.name))
+        throw WrongPath(complaint + " Did you mean '" + PrintPath(start, *other, other->objects[0], "GameObject") +
+                        "'?");
+    throw WrongPath(complaint + SuggestName(step.name, names));
 }
 
 ContentNode& FollowPath(ContentNode& start, const ContentPath& path, size_t firstStep) {
@@ -104,7 +120,7 @@ ContentNode& FollowPath(ContentNode& start, const ContentPath& path, size_t firs
     for (size_t i = firstStep; i < path.steps.size(); ++i) {
         const ContentPath::Step& step = path.steps[i];
         if (step.isName) {
-            node = &FollowStep(*node, step);
+            node = &FollowStep(*node, step, start);
             continue;
         }
         if (step.name == ".") continue;

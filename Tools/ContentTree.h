@@ -49,9 +49,6 @@ struct ContentNode {
     ContentNode* FindChild(std::string_view childName, size_t number = 1);
 };
 
-/// Fields that follow from where an object stands.
-inline constexpr std::array<std::string_view, 3> kStructureFields = {"m_GameObject", "m_Father", "m_Children"};
-
 /// What is stored under a path of Content: an asset, or a whole level.
 struct ContentAsset {
     std::string path;

@@ -30,6 +30,7 @@ std::string DescribeChoice(const TypeTree& field) {
         return "the path of " + WithArticle(field.type.substr(5, field.type.size() - 6));
     if (field.names.list) return JoinNames(field.names);
     if (field.type == "BitField") return "a list of layers";
+    if (field.type == "LayerPairs") return "those that don't touch, like {Water: [Default, Water]}";
     if (field.children.empty() || !field.children[0]->isArray || field.type == "string") return "";
 
     const TypeTree& array = *field.children[0];
@@ -44,7 +45,7 @@ std::string DescribeChoice(const TypeTree& field) {
 
 /// Vectors, colours and the like stand in one line.
 bool IsGroup(const TypeTree& field, const TextNode& value) {
-    return value.kind == TextNode::Kind::Map && field.type != "LayerPairs" &&
+    return value.kind == TextNode::Kind::Map &&
            std::ranges::any_of(field.children, [](const auto& child) { return child->type != "float"; });
 }
 
@@ -65,10 +66,8 @@ void AddFields(const TypeTree& fields, const TextNode& values, const std::string
 
 std::string ListFields(const ClassLayout& layout) {
     TextNode values = DescribeValue(layout.fields, layout.defaults);
-    std::erase_if(values.children, [&](const TextNode& value) {
-        return std::ranges::count(kStructureFields, value.key) ||
-               (layout.IsA("MonoBehaviour") && value.key == "m_Script");
-    });
+    const std::vector<std::string> names = ListTextFields(layout.fields);
+    std::erase_if(values.children, [&](const TextNode& value) { return std::ranges::count(names, value.key) == 0; });
     std::string output = layout.name + ":\n";
     AddFields(layout.fields, values, "  ", output);
     return output;

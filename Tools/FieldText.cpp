@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/LayerPairs.h"
 #include "Runtime/BaseClasses/TagManager.h"
 #include "Runtime/Math/Angles.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/AppendBytes.h"
 
 #include <algorithm>
@@ -231,13 +232,21 @@ private:
     }
 
     void CheckNames(const TypeTree& field, const TextNode& text) {
-        std::vector<std::string> names;
-        for (const auto& child : field.children) names.push_back(child->name);
-        if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List)
+        if (text.kind == TextNode::Kind::Scalar || text.kind == TextNode::Kind::List) {
+            const std::vector<std::string> names = ListTextFields(field);
             return ReportExpected(text, names.empty() ? "no fields" : "{" + names.front() + ": ...}");
+        }
         for (const TextNode& entry : text.children)
-            if (std::ranges::find(names, entry.key) == names.end())
-                m_Errors.Add(entry, field.type + " has no field '" + entry.key + "'." + SuggestName(entry.key, names));
+            if (std::ranges::none_of(field.children, [&](const auto& child) { return child->name == entry.key; }))
+                m_Errors.Add(entry, field.type + " has no field '" + entry.key + "'." + SuggestField(entry.key, field));
+    }
+
+    /// One that is looked for too far up has its group named too.
+    static std::string SuggestField(const std::string& name, const TypeTree& fields) {
+        for (const auto& group : fields.children)
+            if (name.size() > 1 && FindTypeTreeByPath(*group, name)) // not the x of any vector
+                return " Did you mean '" + group->name + ": {" + name + ": ...}'?";
+        return SuggestName(name, ListTextFields(fields));
     }
 
     void WriteLeaf(const TypeTree& field, const Texts& texts, ByteReader& defaults) {
@@ -309,7 +318,7 @@ private:
             Append(m_Bytes, static_cast<uint32_t>(text.children.size()));
             for (const TextNode& child : text.children) WriteElement(array, child);
         } else
-            ReportExpected(text, IsTextMap(element) ? "a mapping" : "a list");
+            ReportExpected(text, IsTextMap(element) ? "a mapping {...}" : "a list [...]");
     }
 
     void WriteElement(const TypeTree& array, const TextNode& text) {
@@ -388,7 +397,8 @@ private:
     static std::string DescribeCompactValue(const TypeTree& field) {
         if (IsVector(field)) return std::to_string(field.children.size()) + " numbers";
         if (field.type == "Quaternionf") return "three angles in degrees";
-        if (IsColor(field)) return "the four numbers of a colour";
+        if (field.type == "ColorRGBA32") return "a colour like e4572e or [228, 87, 46, 255]";
+        if (IsColor(field)) return "a colour like e4572e or [0.9, 0.3, 0.2, 1]";
         return field.type == "pair" ? "a list of two" : "{" + field.children[0]->name + ": ...}";
     }
 
@@ -396,11 +406,13 @@ private:
         constexpr size_t kLongestQuote = 60;
         const std::string quote =
             text.scalar.substr(0, kLongestQuote) + (text.scalar.size() > kLongestQuote ? "..." : "");
+        const std::string field = text.key.empty() ? "" : " for '" + text.key + "'";
         const std::string found = text.kind == TextNode::Kind::Scalar ? "'" + quote + "'"
-                                  : text.kind == TextNode::Kind::List ? "a list"
-                                  : text.kind == TextNode::Kind::Map  ? "a mapping"
-                                                                      : "nothing";
-        m_Errors.Add(text, "Expected " + std::string(expected) + ", found " + found + ".");
+                                  : text.kind == TextNode::Kind::List
+                                      ? "a list of " + std::to_string(text.children.size())
+                                  : text.kind == TextNode::Kind::Map ? "a mapping"
+                                                                     : "nothing";
+        m_Errors.Add(text, "Expected " + std::string(expected) + field + ", found " + found + ".");
     }
 
     const PointerReader& m_ReadPointer;

@@ -4,7 +4,7 @@
 //   numbers, truth values, texts    30, true, Front wheel
 //   modes and flags                 Limited, [PositionZ, RotationX]: see EnumNames.h; or the number
 //   sets of layers                  [Default, Water], or {m_Bits: 17}
-//   pairs of layers                 all but {Debris: [Default, Water], Bike: [Rider]}, or {m_Rows: [-1, ...]}
+//   pairs of layers                 {Debris: [Default, Water], Bike: [Rider]} for all but these, or {m_Rows: [-1, ...]}
 //   composites                      {x: 1, y: 2, z: 0}; what is left out keeps its default
 //   vectors                         also [1, 2, 0]
 //   colours                         [1, 0.5, 0, 1], or ff8000 or ff8000ff

@@ -1,6 +1,7 @@
 #include "Tools/GameObjectFields.h"
 
 #include "Runtime/BaseClasses/TagManager.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <ranges>
@@ -16,7 +17,8 @@ static int ReadLayer(const TextNode& text, ContentErrors& errors) {
         if (text.scalar == (name.empty() ? std::to_string(layer) : name)) return layer;
         if (!name.empty()) names.push_back(name);
     }
-    errors.Add(text, "There is no layer '" + text.scalar + "'." + SuggestName(text.scalar, names));
+    errors.Add(text, "There is no layer '" + text.scalar + "'. Project.yaml adds one by 'TagManager: {User Layer 8: " +
+                         text.scalar + "}'." + SuggestName(text.scalar, names));
     return 0;
 }
 
@@ -25,7 +27,8 @@ static int ReadTag(const TextNode& text, ContentErrors& errors) {
     if (tag != -1 && !text.scalar.empty()) return tag;
     const int number = ParseInt(text.scalar);
     if (std::to_string(number) == text.scalar && number >= 0 && number <= UINT16_MAX) return number;
-    errors.Add(text, "There is no tag '" + text.scalar + "'." + SuggestName(text.scalar, TagManager::ListTagNames()));
+    errors.Add(text, "There is no tag '" + text.scalar + "'. Project.yaml adds one by 'TagManager: {tags: [" +
+                         text.scalar + "]}'." + SuggestName(text.scalar, TagManager::ListTagNames()));
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #include "Tools/GameObjectReader.h"
 
 #include "Runtime/BaseClasses/GameObjectUtility.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 
 #include <ranges>
@@ -48,6 +49,7 @@ void GameObjectReader::FillGameObject(ContentNode& node, const TextNode& body, c
 
 void GameObjectReader::AddComponent(ContentNode& node, const TextNode& item, bool isFromPrefab) {
     const NamedItem component = ReadNamedItem(item, m_Errors);
+    if (component.name.empty()) return; // reported already
     const ClassLayout* layout = m_Layouts.Find(component.name);
     if (!layout || !layout->IsA("Component")) {
         m_Errors.Add(item, "There is no class of components '" + component.name +
@@ -75,7 +77,8 @@ void GameObjectReader::CheckComponents(const ContentNode& node, const TextNode& 
     for (const ContentObject& object : node.objects | std::views::drop(1)) {
         const std::string& name = object.GetClassName();
         if (count(name) > 1 && !ComponentAllowsMultiple(object.layout->classID))
-            m_Errors.Add(place, "'" + node.name + "' has more than one " + name + ".");
+            m_Errors.Add(place,
+                         "'" + node.name + "' has more than one " + name + ". Each further one goes on a child.");
         for (const std::string& required : object.layout->required)
             if (count(required) == 0)
                 m_Errors.Add(place, "'" + node.name + "' has " + WithArticle(name) + ", which needs " +

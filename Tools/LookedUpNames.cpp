@@ -1,6 +1,7 @@
 #include "Tools/LookedUpNames.h"
 
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 
 namespace Nuvak {

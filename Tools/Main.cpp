@@ -6,6 +6,7 @@
 #include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/ContentBuilder.h"
 #include "Tools/ContentPrinter.h"
 #include "Tools/DataFolderWriter.h"

@@ -1,5 +1,7 @@
 #include "Tools/TextForms.h"
 
+#include "Runtime/Utilities/SuggestName.h"
+
 #include <algorithm>
 
 namespace Nuvak {
@@ -9,7 +11,7 @@ NamedItem ReadNamedItem(const TextNode& item, ContentErrors& errors) {
     if (item.kind == TextNode::Kind::Scalar) return {item.scalar, kNoBody, item};
     if (item.kind == TextNode::Kind::Map && item.children.size() == 1)
         return {item.children[0].key, item.children[0], item};
-    errors.Add(item, "Expected one name, with what belongs to it indented below: 'Name: ...'.");
+    errors.Add(item, "Expected one name, with what belongs to it indented further: 'Name: ...'.");
     return {"", kNoBody, item};
 }
 

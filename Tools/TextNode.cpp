@@ -8,8 +8,6 @@
 #include <yaml-cpp/parser.h>
 
 #include <algorithm>
-#include <numeric>
-#include <ranges>
 #include <sstream>
 
 namespace Nuvak {
@@ -50,42 +48,6 @@ void ContentErrors::AddOnce(const std::string& message) {
     if (std::ranges::find(m_Messages, message) == m_Messages.end()) m_Messages.push_back(message);
 }
 
-/// How many letters must be added, removed or replaced to make one name of the other, when case doesn't count.
-static size_t CountDifferences(std::string_view a, std::string_view b) {
-    std::vector<size_t> row(b.size() + 1);
-    std::iota(row.begin(), row.end(), size_t{0});
-    for (size_t i = 0; i < a.size(); ++i) {
-        size_t diagonal = std::exchange(row[0], i + 1);
-        for (size_t j = 0; j < b.size(); ++j) {
-            const size_t replaced = diagonal + (ToLower(a[i]) != ToLower(b[j]));
-            diagonal = row[j + 1];
-            row[j + 1] = std::min({row[j] + 1, row[j + 1] + 1, replaced});
-        }
-    }
-    return row.back();
-}
-
-std::string SuggestName(std::string_view name, const std::vector<std::string>& possible) {
-    const auto countDifferences = [&](const std::string& other) { return CountDifferences(name, other); };
-    const auto nearest = std::ranges::min_element(possible, {}, countDifferences);
-    if (nearest == possible.end()) return "";
-    if (countDifferences(*nearest) <= std::max<size_t>(2, name.size() / 3)) return " Did you mean '" + *nearest + "'?";
-
-    const auto holdsName = [&](const std::string& other) {
-        return ToLowerCopy(other).find(ToLowerCopy(std::string(name))) != other.npos;
-    };
-    if (name.size() > 2 && std::ranges::count_if(possible, holdsName) == 1)
-        return " Did you mean '" + *std::ranges::find_if(possible, holdsName) + "'?";
-
-    constexpr size_t kLongestList = 12;
-    const bool isLong = possible.size() > kLongestList;
-    std::vector<std::string> names = possible;
-    if (isLong) std::ranges::stable_sort(names, {}, countDifferences);
-    std::string list;
-    for (const std::string& other : names | std::views::take(kLongestList)) list += (list.empty() ? "" : ", ") + other;
-    return " Possible here: " + list + (isLong ? ", ..." : "");
-}
-
 // Bytes
 
 std::string EncodeBase64(std::string_view bytes) {
@@ -119,6 +81,24 @@ bool IsUnclosedQuote(std::string_view text) {
     return true;
 }
 
+/// What an error of the parser means to whoever writes such texts.
+std::string ExplainParserError(const std::string& error) {
+    namespace Errors = YAML::ErrorMsg;
+    static const std::pair<std::string_view, const char*> kExplanations[] = {
+        {Errors::END_OF_MAP, "this doesn't go on with the lines above, which have the form 'name: value' and all begin "
+                             "in the same column"},
+        {Errors::END_OF_SEQ, "this doesn't go on with the list above, whose lines begin with '- ' in the same column"},
+        {Errors::MAP_VALUE, "this ':' is one too many. The line may be indented too far, the one above may lack a "
+                            "space behind its ':', or a text with ': ' in it may lack its quotes"},
+        {Errors::BLOCK_ENTRY, "a '- ' begins a line of its own"},
+        {Errors::FLOW_END, "this ']' or '}' closes nothing that is open"},
+        {Errors::UNKNOWN_TOKEN, "a text that begins like this needs quotes"},
+    };
+    for (const auto& [theirs, ours] : kExplanations)
+        if (error == theirs) return ours;
+    return error;
+}
+
 class TextNodeBuilder final : public YAML::EventHandler {
 public:
     TextNodeBuilder(std::string_view text, const std::string& file, int firstLine, ContentErrors& errors)
@@ -128,6 +108,24 @@ public:
     }
 
     TextNode TakeRoot() { return std::move(m_Root); }
+
+    /// The line where the text went wrong, and how.
+    std::pair<int, std::string> Explain(const YAML::Exception& error) const {
+        if (error.msg != YAML::ErrorMsg::END_OF_MAP_FLOW && error.msg != YAML::ErrorMsg::END_OF_SEQ_FLOW) {
+            const int line = std::max(0, error.mark.line);
+            for (const int near : {line, line + 1}) // a tab leads the parser astray in many ways
+                if (IsIndentedWithTab(near))
+                    return {m_FirstLine + near, "lines are indented with spaces, not with tabs"};
+            return {m_FirstLine + line, ExplainParserError(error.msg)};
+        }
+        const TextNode& open = *m_Open.back().node;
+        const std::string close = open.kind == TextNode::Kind::Map ? "'}'" : "']'";
+        if (open.children.empty()) return {open.line, "expected " + close};
+        const TextNode& last = open.children.back();
+        return {last.line, "expected ',' or " + close + " behind " +
+                               (last.key.empty() ? "'" + last.scalar + "'" : "the value of '" + last.key + "'") +
+                               ". A text with ': ' or ' #' in it needs quotes"};
+    }
 
     void OnDocumentStart(const YAML::Mark&) override {}
     void OnDocumentEnd() override {}
@@ -164,6 +162,13 @@ public:
     void OnMapEnd() override { m_Open.pop_back(); }
 
 private:
+    bool IsIndentedWithTab(int line) const {
+        std::istringstream lines{std::string(m_Text)};
+        std::string text;
+        for (int i = 0; i <= line; ++i) std::getline(lines, text);
+        return lines && text.find('\t') < text.find_first_not_of(" \t");
+    }
+
     struct OpenNode {
         TextNode* node;
         std::optional<TextNode> key = {}; // of a map, when its value comes next
@@ -182,8 +187,10 @@ private:
         OpenNode& father = m_Open.back();
         if (father.node->kind == TextNode::Kind::List) return father.node->Add(std::move(node));
         if (!father.key) {
-            if (node.kind != TextNode::Kind::Scalar)
+            if (!node.isFlow || node.kind == TextNode::Kind::Null)
                 throw YAML::ParserException(mark, "expected a name before the ':'");
+            if (node.kind != TextNode::Kind::Scalar) // the parser takes one without an end for a name
+                throw YAML::ParserException(mark, "this '{' or '[' is never closed, or stands in the place of a name");
             if (father.node->Find(node.scalar)) m_Errors.Add(node, "'" + node.scalar + "' stands here twice.");
             return father.key.emplace(std::move(node));
         }
@@ -206,17 +213,19 @@ private:
 TextNode ParseText(std::string_view text, const std::string& file, ContentErrors& errors, int firstLine) {
     constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF"; // the parser's positions don't count it
     if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+    TextNodeBuilder builder(text, file, firstLine, errors);
     try {
         std::istringstream stream{std::string(text)};
         YAML::Parser parser(stream);
-        TextNodeBuilder builder(text, file, firstLine, errors);
         parser.HandleNextDocument(builder);
         TextNode root = builder.TakeRoot();
         if (parser.HandleNextDocument(builder))
-            errors.Add(builder.TakeRoot(), "A second document begins here: each file holds one.");
+            errors.Add(builder.TakeRoot(),
+                       "A second document begins here: each file holds one, whose names begin in the same column.");
         return root;
     } catch (const YAML::Exception& error) {
-        errors.Add(file, firstLine + std::max(0, error.mark.line), "This isn't well-formed YAML: " + error.msg + ".");
+        const auto [line, reason] = builder.Explain(error);
+        errors.Add(file, line, "This isn't well-formed YAML: " + reason + ".");
         return {};
     }
 }

@@ -56,9 +56,6 @@ private:
     std::vector<std::string> m_Messages; // "Content/Levels/Hills.yaml:12: ..."
 };
 
-/// Says which of the possible names is the nearest to a wrong one, or which there are: " Did you mean 'm_Mass'?"
-std::string SuggestName(std::string_view name, const std::vector<std::string>& possible);
-
 std::string EncodeBase64(std::string_view bytes);
 /// Nothing unless the whole text is base64. It may be broken into lines.
 std::optional<std::string> DecodeBase64(const std::string& text);

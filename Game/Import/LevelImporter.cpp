@@ -145,7 +145,7 @@ LevelStore ReadLevel(const RecipeValue& text, const std::string& name) {
 
 } // namespace
 
-static std::vector<Object*> ImportLevel(const ImportedFile& file) try {
+static std::vector<Object*> ImportLevel(const ImportedFile& file) {
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     const RecipeValue::Names noNames;
     const std::string name = StripExtension(GetFileNamePart(file.path));
@@ -154,9 +154,6 @@ static std::vector<Object*> ImportLevel(const ImportedFile& file) try {
     auto* const asset = CreateObject<TextAsset>();
     asset->SetScriptText(level.ToBytes(), true);
     return {asset};
-} catch (const RecipeMistake& mistake) {
-    file.errors.Add(mistake.place, mistake.message);
-    return {};
 }
 
 void AddGameImporters(std::vector<Importer>& importers) { importers.push_back({"level", &ImportLevel}); }

@@ -5,6 +5,7 @@
 #include "Runtime/BaseClasses/ScriptException.h"
 #include "Runtime/Settings/TimeManager.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 
 namespace Nuvak {
@@ -95,10 +96,13 @@ void Animation::CrossFade(std::string_view name, float fadeLength, PlayMode mode
         return DiscardQueued(state->GetLayer(), mode);
     }
     const std::string text(name);
+    std::vector<std::string> names;
+    for (const auto& state : m_States) names.push_back(state->GetName());
     ReportMessage(FormatString("The animation state %s could not be played because it couldn't be found!\nPlease "
                                "attach an animation clip with the name '%s' or call this function only for existing "
                                "animations.",
-                               text.c_str(), text.c_str()),
+                               text.c_str(), text.c_str()) +
+                      SuggestName(name, names),
                   kLogError, GetInstanceID());
 }
 

@@ -3,6 +3,7 @@
 #include "Runtime/BaseClasses/GameObjectUtility.h"
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/BaseClasses/NotificationManager.h"
+#include "Runtime/BaseClasses/ObjectSource.h"
 #include "Runtime/BaseClasses/Transform.h"
 #include "Runtime/Utilities/LogReporter.h"
 #include "Runtime/Utilities/Thread.h"
@@ -75,13 +76,18 @@ Component::~Component() {
 }
 
 GameObject* Component::FindLoadedGameObject() const {
-    return DynamicCast<GameObject>(Object::LookUpInstanceID(m_GameObject.GetInstanceID()));
+    const int instanceID = m_GameObject.GetInstanceID();
+    if (CurrentThreadIsMainThread()) return DynamicCast<GameObject>(Object::LookUpInstanceID(instanceID));
+    ObjectSource* source = GetObjectSource();
+    return source ? DynamicCast<GameObject>(source->FindPendingObject(instanceID)) : nullptr;
 }
 
-/// The game object's name, below those of its fathers. Also for one of a damaged file, before it is repaired.
+/// The game object's name, below those of its fathers if they are there. Also for one of a damaged file, before it is
+/// repaired.
 static std::string DescribePlace(const GameObject& gameObject) {
     constexpr int kMostFathers = 20; // they may stand in a circle
     std::string place(gameObject.GetName());
+    if (!CurrentThreadIsMainThread()) return place; // nothing may be loaded for a report
     const Transform* transform = gameObject.IsActive() ? gameObject.GetComponent<Transform>().Get() : nullptr;
     const Transform* father = transform ? transform->GetParent().Get() : nullptr;
     for (int i = 0; father && i < kMostFathers; ++i, father = father->GetParent())
@@ -95,8 +101,7 @@ ReportedObject DescribeForReport(const Object* object) {
     if (!IsDerivedFromClassID(object->GetClassID(), Component::kClassID))
         return {id, std::string(object->GetName()) + ":" + std::string(object->GetClassName())};
     const auto* component = static_cast<const Component*>(object);
-    // Nothing may be loaded for a report, least of all on the loading thread.
-    const GameObject* gameObject = CurrentThreadIsMainThread() ? component->FindLoadedGameObject() : nullptr;
+    const GameObject* gameObject = component->FindLoadedGameObject();
     return {id, (gameObject ? DescribePlace(*gameObject) : "") + ":" + component->GetDisplayName()};
 }
 

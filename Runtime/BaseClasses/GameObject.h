@@ -35,7 +35,7 @@ public:
     ~Component() override;
 
     Checked<GameObject> GetGameObject() const { return m_GameObject; }
-    /// Null when it isn't in memory. Main thread.
+    /// Null when it isn't in memory. On the loading thread, one that was read before this component.
     GameObject* FindLoadedGameObject() const;
     bool IsActive() const;
 

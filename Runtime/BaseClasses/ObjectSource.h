@@ -14,6 +14,8 @@ public:
     /// Loads it on another thread, where it is only filled; the main thread awakes it later.
     virtual Object* ReadObjectForLoadingThread(int instanceID) = 0;
     virtual bool CanLoadObject(int instanceID) = 0;
+    /// One that the calling thread has read and the main thread hasn't taken yet, or null. Loads nothing.
+    virtual Object* FindPendingObject(int instanceID) = 0;
     /// The object is being destroyed: its file doesn't produce it again.
     virtual void ForgetPersistentObject(int instanceID) = 0;
 };

@@ -3,8 +3,11 @@
 #include "Runtime/BaseClasses/ImplementClass.h"
 #include "Runtime/Dynamics/PhysicsManager.h"
 #include "Runtime/Meshes/LocalAABB.h"
+#include "Runtime/Utilities/LogReporter.h"
 
 namespace Nuvak {
+
+static bool HasNoLength(const Vector3f& axis) { return axis.LengthSquared() < kMathEpsilon; }
 
 // Life
 
@@ -15,7 +18,14 @@ void Joint::ResetToDefaults() {
 
 void Joint::CheckConsistency() {
     Super::CheckConsistency();
-    if (m_ConnectedBody == PPtr<Rigidbody>(GetComponent<Rigidbody>())) m_ConnectedBody = nullptr;
+    const PPtr<Rigidbody> ownBody = GetComponent<Rigidbody>();
+    if (m_ConnectedBody == ownBody && ownBody.GetInstanceID() != 0) {
+        ReportMessage("The m_ConnectedBody of this joint is its own body, so it is tied to the world.", kLogError,
+                      GetInstanceID());
+        m_ConnectedBody = nullptr;
+    }
+    if (HasNoLength(m_Axis))
+        ReportMessage("The m_Axis of this joint has no length. [1, 0, 0] takes its place.", kLogError, GetInstanceID());
 }
 
 void Joint::Awake(AwakeMode mode) {
@@ -81,7 +91,7 @@ JointFrame Joint::GetFrame(int side) const {
     const PhysicsScene& scene = GetPhysicsScene();
     const PhysicsPose own = scene.GetPose(m_Actors[0]), toSide = Inverse(scene.GetPose(m_Actors[side]));
 
-    Vector3f axis = m_Axis.LengthSquared() < kMathEpsilon ? Vector3f::kRight : m_Axis;
+    Vector3f axis = HasNoLength(m_Axis) ? Vector3f::kRight : m_Axis;
     Vector3f normal = GetNormal(axis);
     OrthonormalizeVectors(axis, normal);
     const Quaternionf turn = HasWorldAxes() ? toSide.rotation : toSide.rotation * own.rotation;

@@ -50,6 +50,15 @@ void MeshCollider::ResetToDefaults() {
         m_Mesh = filter->GetSharedMesh();
 }
 
+void MeshCollider::CheckConsistency() {
+    Super::CheckConsistency();
+    if (m_Mesh.GetInstanceID() != 0) return;
+    const MeshFilter* filter = GetComponent<MeshFilter>();
+    if ((filter && filter->GetSharedMesh()) || GetComponent<Rigidbody>())
+        ReportWarning("This MeshCollider has no m_Mesh. Until a script gives it one, nothing can touch it.",
+                      GetInstanceID());
+}
+
 void MeshCollider::Deactivate(DeactivateMode mode) {
     Super::Deactivate(mode);
     ForgetCookedMesh();

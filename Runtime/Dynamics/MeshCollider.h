@@ -21,6 +21,7 @@ public:
     /// Round shapes always roll over a mesh as over one surface, whatever this says.
     void SetSmoothSphereCollisions(bool smooth);
 
+    void CheckConsistency() override;
     void ResetToDefaults() override;
     void Deactivate(DeactivateMode mode) override;
 

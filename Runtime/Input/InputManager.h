@@ -68,6 +68,7 @@ public:
     bool GetKeyUp(int keyCode) const;
     bool AnyKeyDown() const { return m_KeysDown.any(); }
 
+    const std::vector<InputAxis>& GetAxes() const { return m_Axes; }
     /// Of all axes with this name, the one that is furthest from 0.
     float GetAxis(std::string_view name) const;
 

@@ -51,6 +51,7 @@ public:
         : m_Remapper(remapper), m_Open(open), m_FirstNewID(firstNewID), m_Transfer(open.file->StartReading(*this)) {}
 
     void Fill(Object& object, const SerializedFile::Entry& entry) {
+        const ReportOwner owner(&object);
         object.SetPersistent(m_FirstNewID == 0);
         m_Open.file->ReadObject(entry, object, m_Transfer);
     }
@@ -211,6 +212,11 @@ bool PersistentManager::CanLoadObject(int instanceID) {
     if (m_Pending.Find(instanceID)) return true;
     const StoredObject stored = FindStoredObject(instanceID);
     return stored.entry && CanProduceClass(stored.entry->classID);
+}
+
+Object* PersistentManager::FindPendingObject(int instanceID) {
+    std::scoped_lock lock(m_Mutex);
+    return m_Pending.Find(instanceID);
 }
 
 void PersistentManager::ForgetPersistentObject(int instanceID) {

@@ -57,6 +57,7 @@ public:
     Object* ReadObject(int instanceID) override;
     Object* ReadObjectForLoadingThread(int instanceID) override;
     bool CanLoadObject(int instanceID) override;
+    Object* FindPendingObject(int instanceID) override;
     void ForgetPersistentObject(int instanceID) override;
     /// Fills an object with what the file of an instance ID holds. False, with a report, when there is no file.
     bool ReadStoredFields(int instanceID, Object& object);

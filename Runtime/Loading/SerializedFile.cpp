@@ -27,7 +27,8 @@ void ReportWrongSize(const Object& object, size_t bytesRead, size_t bytesExpecte
     if (object.GetClassID() == scriptClassID)
         ReportMessage(FormatString("A script behaviour has a different serialization layout when loading. (Read %d "
                                    "bytes but expected %d bytes)\nDid you #ifdef NUVAK_EDITOR a section of your "
-                                   "serialized properties in any of your scripts?",
+                                   "serialized properties in any of your scripts?\nHere 'data build' makes the data "
+                                   "anew when the fields of a script have changed.",
                                    read, expected),
                       kLogError, object.GetInstanceID());
     else

@@ -2,6 +2,7 @@
 // player a bit follows the mode, and if that is set the player's ID: the server is to pass it on.
 #include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Network/RemoteMethod.h"
+#include "Runtime/Utilities/SuggestName.h"
 
 namespace Nuvak {
 
@@ -54,7 +55,10 @@ bool NetworkManager::CheckIsInSession(std::string_view operation) const {
 void NetworkManager::SendRPC(NetworkView& view, std::string_view name, RPCMode mode, NetworkPlayer target,
                              BitReader arguments) {
     if (!CheckIsInSession("Sending an RPC")) return;
-    if (!IsRemoteMethodName(name)) return NetworkError("Sending RPC '%s' failed because no script has that RPC.", name);
+    if (!IsRemoteMethodName(name))
+        return NetworkError("Sending RPC '%s' failed because no script has that RPC: IMPLEMENT_SCRIPT lists it as "
+                            "CalledRemotely<&Class::%s>.%s",
+                            name, name, SuggestName(name, ListNamedMethods(true)));
     if (!view.GetViewID().IsAssigned())
         return NetworkError("Sending RPC '%s' failed because the view has no ID.", name);
 

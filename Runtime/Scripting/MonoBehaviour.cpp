@@ -6,6 +6,7 @@
 #include "Runtime/Scripting/Script.h"
 #include "Runtime/Scripting/ScriptComponents.h"
 #include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/Thread.h"
 
 #include <algorithm>
 
@@ -21,6 +22,13 @@ WalkedList<MonoBehaviour*>& GetRenderObjectScripts() {
     return *scripts;
 }
 
+/// Scripts are made and filled on the loading thread, where nothing may be loaded for a report.
+static std::string GetOwnerName(const MonoBehaviour& component) {
+    if (CurrentThreadIsMainThread()) return std::string(component.GetName());
+    const GameObject* gameObject = component.FindLoadedGameObject();
+    return gameObject ? std::string(gameObject->GetName()) : "";
+}
+
 void ReportScriptException(const MonoBehaviour* component, std::string_view method) {
     std::string message = "Unknown error";
     SourceLine where;
@@ -34,8 +42,7 @@ void ReportScriptException(const MonoBehaviour* component, std::string_view meth
     } catch (...) {
     }
     std::string place(method);
-    if (component)
-        place = component->GetScriptClassName() + "." + place + " (" + std::string(component->GetName()) + ")";
+    if (component) place = component->GetScriptClassName() + "." + place + " (" + GetOwnerName(*component) + ")";
     ReportMessageImpl({.message = message,
                        .stackTrace = place,
                        .shortTrace = place.c_str(),
@@ -76,8 +83,7 @@ void MonoBehaviour::AssignScript(const ScriptClass& scriptClass) {
     m_Life = kAsleep;
     m_Class = &scriptClass;
     m_ClassName = scriptClass.name;
-    // Without the component in the report, since this may be the loading thread.
-    GuardScriptCall<MonoBehaviour>(nullptr, m_ClassName, [&] {
+    GuardScriptCall(this, m_ClassName, [&] {
         m_Script = scriptClass.create();
         m_Script->m_Component = this;
         m_Script->m_OwesStart = scriptClass.Start != nullptr;
@@ -117,7 +123,9 @@ template <class TransferFunction> void MonoBehaviour::Transfer(TransferFunction&
             if (!m_Script || m_Class != scriptClass) AssignScript(*scriptClass);
         } else {
             m_Script = nullptr;
-            ReportWarning("The referenced script on this Behaviour is missing!", GetInstanceID());
+            ReportWarning("The referenced script on this Behaviour is missing!\nHere Game/Scripts.cpp lists no '" +
+                              m_ClassName + "'.",
+                          GetInstanceID());
         }
     }
     if (!m_Script) {
@@ -127,7 +135,7 @@ template <class TransferFunction> void MonoBehaviour::Transfer(TransferFunction&
     try {
         (m_Script.get()->*std::get<ScriptTransfer<TransferFunction>>(m_Class->transfers))(transfer);
     } catch (...) {
-        ReportScriptException(static_cast<MonoBehaviour*>(nullptr), m_ClassName);
+        ReportScriptException(this, "Transfer");
         m_Script = nullptr;
     }
 }

@@ -1,5 +1,8 @@
 #include "Runtime/Scripting/Script.h"
 
+#include "Runtime/Utilities/LogReporter.h"
+#include "Runtime/Utilities/SuggestName.h"
+
 namespace Nuvak {
 
 GameObject& Script::GetGameObjectOf(Object* object) {
@@ -29,8 +32,17 @@ Ref<GameObject> Script::Find(std::string_view path) {
 
 int Script::ValidateTag(std::string_view name) {
     const int tag = TagManager::FindTagByName(name);
-    if (tag == -1) throw ScriptException("Tag: " + std::string(name) + " is not defined!");
+    if (tag == -1) {
+        const std::string text(name);
+        throw ScriptException("Tag: " + text + " is not defined!\nHere Project.yaml adds one by 'TagManager: {tags: [" +
+                              text + "]}'." + SuggestName(text, TagManager::ListTagNames()));
+    }
     return tag;
+}
+
+void Script::SendMessageTo(GameObject& gameObject, std::string_view method) {
+    if (SendMessageToGameObject(gameObject, method)) return;
+    if (const std::string reason = ExplainUnknownMethod(method); !reason.empty()) ReportMessage(reason);
 }
 
 Ref<GameObject> Script::FindGameObjectWithTag(std::string_view tag) {

@@ -105,7 +105,7 @@ public:
 
     /// Calls a method of every script of the game object that lists it as called by name.
     template <class Target> static void SendMessage(Target&& target, std::string_view method) {
-        SendMessageToGameObject(GetGameObject(target), method);
+        SendMessageTo(GetGameObject(target), method);
     }
 
     /// Copies an asset, or a game object with its components and descendants. Of a component it answers with the copy
@@ -155,6 +155,7 @@ private:
         return ToRef<T>(Clone(ToObject(source), pose));
     }
     static int ValidateTag(std::string_view name);
+    static void SendMessageTo(GameObject& gameObject, std::string_view method);
 
     MonoBehaviour* m_Component = nullptr;
     bool m_OwesStart = true;

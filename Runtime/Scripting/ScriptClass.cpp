@@ -1,5 +1,7 @@
 #include "Runtime/Scripting/ScriptClass.h"
 
+#include "Runtime/Utilities/SuggestName.h"
+
 #include <algorithm>
 #include <stdexcept>
 
@@ -39,6 +41,23 @@ void ResetScriptStatics() {
 }
 
 std::span<const ScriptClass* const> GetScriptClasses() { return scriptClasses; }
+
+std::vector<std::string> ListNamedMethods(bool areRemoteCalls) {
+    std::vector<std::string> names;
+    for (const ScriptClass* scriptClass : scriptClasses)
+        for (const NamedScriptMethod& method : scriptClass->namedMethods)
+            if (method.isRemoteCall == areRemoteCalls) names.emplace_back(method.name);
+    return names;
+}
+
+std::string ExplainUnknownMethod(std::string_view name) {
+    const std::vector<std::string> names = ListNamedMethods(false);
+    if (std::ranges::find(names, name) != names.end()) return "";
+    const std::string text(name);
+    return "No script has a method '" + text +
+           "' that is called by name: IMPLEMENT_SCRIPT lists it as CalledByName<&Class::" + text + ">." +
+           SuggestName(name, names);
+}
 
 const ScriptClass* FindScriptClassByName(std::string_view name) {
     const auto found = std::ranges::find(scriptClasses, name, &ScriptClass::name);

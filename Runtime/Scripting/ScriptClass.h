@@ -66,6 +66,10 @@ template <class... Classes> struct ScriptList {
 void ResetScriptStatics();
 
 std::span<const ScriptClass* const> GetScriptClasses();
+/// The methods that some class lists for remote calls, or for all others.
+std::vector<std::string> ListNamedMethods(bool areRemoteCalls);
+/// Why nobody hears a call by name; empty when some class has such a method.
+std::string ExplainUnknownMethod(std::string_view name);
 /// Null when no registered class has the name.
 const ScriptClass* FindScriptClassByName(std::string_view name);
 

@@ -21,9 +21,9 @@ PPtr<Shader>& DefaultShader() {
 
 void Print(const char* title, const std::string& name, const ShaderErrors& errors) {
     ConsolePrintf("%s: %s\n", title, name.c_str());
-    for (const auto& [line, message, isWarning] : errors.Entries()) {
-        const std::string place = line > 0 ? "line " + std::to_string(line) + ": " : "";
-        ConsolePrintf("    %s%s\n", place.c_str(), message.c_str());
+    for (const ShaderError& error : errors.Entries()) {
+        const std::string place = error.line > 0 ? "line " + std::to_string(error.line) + ": " : "";
+        ConsolePrintf("    %s%s\n", place.c_str(), error.message.c_str());
     }
 }
 

@@ -15,6 +15,7 @@ struct ShaderError {
     int line = 0; // 0 or -1 when it concerns no single line
     std::string message;
     bool isWarning = false;
+    std::string hint = {}; ///< what would be right
 
     /// The same message for the same line is the same error.
     auto operator<=>(const ShaderError& other) const {
@@ -25,7 +26,9 @@ struct ShaderError {
 /// What was found wrong with one shader text, by line.
 class ShaderErrors {
 public:
-    void AddError(std::string message, int line) { m_Entries.insert({line, std::move(message), false}); }
+    void AddError(std::string message, int line, std::string hint = {}) {
+        m_Entries.insert({line, std::move(message), false, std::move(hint)});
+    }
     void AddWarning(std::string message, int line) { m_Entries.insert({line, std::move(message), true}); }
 
     /// Whether an entry is more than a warning.

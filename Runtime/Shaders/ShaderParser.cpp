@@ -26,8 +26,10 @@
 #include "Runtime/Shaders/ShaderParser.h"
 
 #include "Runtime/Shaders/ShaderScanner.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 
+#include <set>
 #include <utility>
 
 namespace Nuvak {
@@ -64,25 +66,44 @@ public:
 private:
     // Tokens.
 
+    const Token& Take() {
+        m_Missed.clear();
+        return *m_Next++;
+    }
+    // These two aren't inlined: their locals would take room on the stack for each category within a category.
+    [[gnu::noinline]] bool Miss(TokenKind first, TokenKind last, char character = 0) {
+        m_Missed.push_back({first, last, character});
+        return false;
+    }
+    [[noreturn, gnu::noinline]] void StopAtSyntaxError() {
+        std::set<std::string> possible;
+        for (const auto& [first, last, character] : m_Missed)
+            if (character)
+                possible.insert({character});
+            else
+                possible.merge(ListWords(first, last));
+        const std::string found(m_Next->text);
+        Stop("syntax error", "Found " + (found.empty() ? "the end" : "'" + found + "'") + "." +
+                                 SuggestName(found, {possible.begin(), possible.end()}));
+    }
     bool Accept(TokenKind kind) {
-        if (m_Next->kind != kind) return false;
-        ++m_Next;
-        return true;
+        if (m_Next->kind == kind) return Take(), true;
+        return Miss(kind, kind);
     }
     bool Accept(char character) {
-        return m_Next->kind == TokenKind::Character && m_Next->value == character && Accept(TokenKind::Character);
+        if (m_Next->kind == TokenKind::Character && m_Next->value == character) return Take(), true;
+        return Miss(TokenKind::Character, TokenKind::Character, character);
     }
     int GetLine() const { return m_Next[-1].line; } // of what was read last
     const Token& Expect(TokenKind kind) {
-        if (m_Next->kind != kind) StopAtSyntaxError();
-        return *m_Next++;
+        if (!Accept(kind)) StopAtSyntaxError();
+        return m_Next[-1];
     }
     void Expect(char character) {
         if (!Accept(character)) StopAtSyntaxError();
     }
-    [[noreturn]] void StopAtSyntaxError() { Stop("syntax error"); }
-    [[noreturn]] void Stop(const char* message) {
-        m_Errors.AddError(std::string("Parse error: ") + message, m_Next->line);
+    [[noreturn]] void Stop(const char* message, std::string hint = {}) {
+        m_Errors.AddError(std::string("Parse error: ") + message, m_Next->line, std::move(hint));
         throw ParseStopped();
     }
 
@@ -286,7 +307,7 @@ private:
 
     /// False, and nothing read, when no state statement comes next.
     bool ReadStatement(PassState& state) {
-        switch ((m_Next++)->kind) {
+        switch (Take().kind) {
         case TokenKind::AlphaTest: ReadAlphaTest(state); break;
         case TokenKind::AlphaToMask: state.blend.alphaToMask = ReadSwitch(); break;
         case TokenKind::BindChannels: state.channels.MergeFrom(ReadChannels()); break;
@@ -317,7 +338,7 @@ private:
         case TokenKind::Tags: state.tags.AddMissingFrom(ReadTags()); break;
         case TokenKind::ZTest: state.depth.function = ReadComparison(); break;
         case TokenKind::ZWrite: state.depth.write = ReadSwitch(); break;
-        default: --m_Next; return false;
+        default: --m_Next; return Miss(TokenKind::AlphaTest, TokenKind::ZWrite);
         }
         return true;
     }
@@ -556,6 +577,12 @@ private:
     }
 
     const Token* m_Next;
+    /// What might have stood in the place of the next token: a character, or one of these kinds.
+    struct MissedToken {
+        TokenKind first, last;
+        char character = 0;
+    };
+    std::vector<MissedToken> m_Missed;
     ParserShader& m_Shader;
     ShaderErrors& m_Errors;
     int m_CategoryDepth = 0;

@@ -465,6 +465,20 @@ private:
 
 } // namespace
 
+std::set<std::string> ListWords(TokenKind first, TokenKind last) {
+    switch (first) {
+    case TokenKind::Identifier: return {"_Name"};
+    case TokenKind::String: return {"\"text\""};
+    case TokenKind::BracketedName: return {"[_Name]"};
+    case TokenKind::Number: return {"0.5"};
+    default: break;
+    }
+    std::set<std::string> words;
+    for (const Keyword& keyword : kKeywords)
+        if (keyword.kind >= first && keyword.kind <= last) words.emplace(keyword.text);
+    return words;
+}
+
 std::vector<Token> ScanShader(std::string_view text, ShaderErrors& errors) { return Scanner(text, errors).Scan(); }
 
 } // namespace Lumora

@@ -7,6 +7,8 @@
 #include "Runtime/Shaders/ShaderErrors.h"
 
 #include <cstdint>
+#include <set>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -100,6 +102,9 @@ struct Token {
     float number = 0;
     std::string_view text = {}; // points into the scanned text
 };
+
+/// The keywords of some kinds, or an example of a kind without any.
+std::set<std::string> ListWords(TokenKind first, TokenKind last);
 
 /// The last token is always an End. What is wrong with comments and directives goes to `errors`, with the messages of
 /// the text's own #error and #warning lines.

@@ -73,10 +73,21 @@ Image ReadSplat(const SplatPrototype& splat, size_t index, const Tiling& x, cons
     return image;
 }
 
+/// Where the list of maps ends, it is as if CreateMissingAlphaTextures had gone on with it.
 Image ReadAlphaMap(std::span<const PPtr<Texture2D>> maps, size_t index, int ownerID) {
-    Texture2D* texture = index < maps.size() ? FindTextureFromAnyThread(maps[index]) : nullptr;
+    if (index >= maps.size()) {
+        Image uniform(1, 1, TextureFormat::RGBA32);
+        if (index == 0) uniform.pixels[0] = 255;
+        return uniform;
+    }
+    Texture2D* texture = FindTextureFromAnyThread(maps[index]);
     Image image = texture ? ReadLevel(*texture, 0) : Image();
-    if (!image.IsValid()) ReportMessage(FormatString("splatdatabase alphamap %zu is null", index), kLogError, ownerID);
+    if (!image.IsValid())
+        ReportMessage(
+            FormatString("splatdatabase alphamap %zu is null\nHere that is an entry of m_AlphaTextures without a "
+                         "picture.",
+                         index),
+            kLogError, ownerID);
     return image;
 }
 

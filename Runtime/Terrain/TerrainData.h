@@ -11,6 +11,8 @@
 //         m_Splats: [{texture: Textures/Grass}, {texture: Textures/Rock, tileSize: [8, 8]}]
 //         m_AlphaTextures: [Textures/Paint]   # red where there is grass, green where there is rock
 //
+// Without m_AlphaTextures the first splat covers all.
+//
 // What is seen of them is a mesh of the game's own. This script makes it for the MeshFilter and MeshRenderer beside it,
 // and feels for the heights with rays. Its field is `Ref<TerrainData> Data;`.
 //

@@ -61,14 +61,22 @@ TEST_F(ScriptAPI, FindsMakesAndDescribesObjects) {
 TEST_F(ScriptAPI, WrongNamesAndIndicesAreErrorsOfTheScript) {
     const std::pair<void (*)(), const char*> kCases[] = {
         {[] { Input::GetKey(530); }, "Invalid KeyCode enum."},
-        {[] { Input::GetKeyDown("Space"); }, "Input Key named: Space is unknown"},
+        {[] { Input::GetKeyDown("Space"); },
+         "Input Key named: Space is unknown\nKeys have names like 'left shift'. Did you mean 'space'?"},
         {[] { Input::GetTouch(0); }, "Index out of bounds."},
-        {[] { Script::FindGameObjectWithTag("Dragon"); }, "Tag: Dragon is not defined!"},
+        {[] { Script::FindGameObjectWithTag("trab"); },
+         "Tag: trab is not defined!\nHere Project.yaml adds one by 'TagManager: {tags: [trab]}'. Did you mean 'Trap'?"},
     };
     for (const auto& [call, message] : kCases)
         EXPECT_THAT([&] { call(); }, ThrowsMessage<ScriptException>(testing::StrEq(message)));
     EXPECT_FALSE(Input::GetKey(0));
     EXPECT_FALSE(Input::GetMouseButton(1000));
+
+    const ReportedMessages reported;
+    EXPECT_EQ(Input::GetAxis("Horizntal"), 0);
+    Script::SendMessage(Script::Find("Pit"), "Fill");
+    EXPECT_THAT(reported.messages, ElementsAre("There is no input axis 'Horizntal'. Did you mean 'Horizontal'?",
+                                               HasSubstr("No script has a method 'Fill' that is called by name")));
 }
 
 TEST_F(ScriptAPI, TypedTextGoesToTheKeyboardAndNotToTheGame) {

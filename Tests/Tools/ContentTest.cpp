@@ -593,7 +593,8 @@ TEST_F(Content, ImportedObjectsCanBeChangedByTheTextBesideTheirFile) {
     WriteText("Textures/Mud.arc", "");
     EXPECT_THAT(Build(), ElementsAre("Textures/Mud.arc: This archive is empty."));
     GetImporters().pop_back();
-    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.arc: Nothing reads files of this kind."));
+    EXPECT_THAT(Build(),
+                ElementsAre(HasSubstr("Textures/Mud.arc: Nothing reads files of this kind. These are read: ")));
 }
 
 TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
@@ -604,29 +605,37 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
     } const cases[] = {
         // Fields and values
         {"components: [Pipeline: {m_Dept: 3}]", "Pipeline has no field 'm_Dept'. Did you mean 'm_Depth'?"},
-        {"components: [Pipeline: {m_Depth: deep}]", "Expected a whole number from -32768 to 32767, found 'deep'."},
-        {"components: [Pipeline: {m_Depth: 40000}]", "Expected a whole number from -32768 to 32767, found '40000'."},
-        {"components: [Pipeline: {m_IsOpen: yes}]", "Expected true or false, found 'yes'."},
-        {"components: [Pipeline: {m_Parts: {}}]", "Expected a list, found a mapping."},
-        {"components: [Pipeline: {m_Parts: [{color: ff80}]}]", "Expected the four numbers of a colour, found 'ff80'."},
+        {"components: [Pipeline: {m_Depth: deep}]",
+         "Expected a whole number from -32768 to 32767 for 'm_Depth', found 'deep'."},
+        {"components: [Pipeline: {m_Depth: 40000}]",
+         "Expected a whole number from -32768 to 32767 for 'm_Depth', found '40000'."},
+        {"components: [Pipeline: {m_IsOpen: yes}]", "Expected true or false for 'm_IsOpen', found 'yes'."},
+        {"components: [Pipeline: {m_Parts: {}}]", "Expected a list [...] for 'm_Parts', found a mapping."},
+        {"components: [Pipeline: {m_Parts: [{color: ff80}]}]",
+         "Expected a colour like e4572e or [0.9, 0.3, 0.2, 1] for 'color', found 'ff80'."},
         {"components: [Pipeline: {m_Parts: [{color: [1, 2]}]}]",
-         "Expected the four numbers of a colour, found a list."},
-        {"components: [Transform: {m_LocalPosition: [1, 2]}]", "Expected 3 numbers, found a list."},
+         "Expected a colour like e4572e or [0.9, 0.3, 0.2, 1] for 'color', found a list of 2."},
+        {"components: [Transform: {m_LocalPosition: [1, 2]}]",
+         "Expected 3 numbers for 'm_LocalPosition', found a list of 2."},
         {"components: [Transform: {m_LocalPosition: {x: 1, w: 3}}]", "Vector3f has no field 'w'. Did you mean 'x'?"},
         {"components: [Transform: {position: {}}]",
          "Transform has no field 'position'. Did you mean 'm_LocalPosition'?"},
-        {"components: [Transform: {m_LocalScale: {x: nan}}]", "Expected a number, found 'nan'."},
+        {"components: [Transform: {m_LocalScale: {x: nan}}]", "Expected a number for 'x', found 'nan'."},
         {"components: [Transform: {m_Father: /Well}]", "'m_Father' follows from where the object stands."},
+        {"components: [Pipeline: m_Depth 3]", "Expected {m_IsOpen: ...} for 'Pipeline', found 'm_Depth 3'."},
+        {"components: [ConfigurableJoint: {limit: 3}, Rigidbody]",
+         "ConfigurableJoint has no field 'limit'. Did you mean 'm_LinearLimit: {limit: ...}'?"},
         // Classes
         {"components: [Pipelin]",
          "There is no class of components 'Pipelin', and no script in Game/Scripts.cpp. Did you mean 'Pipeline'?"},
         {"components: [CGProgram]",
          "There is no class of components 'CGProgram', and no script in Game/Scripts.cpp. Possible here: "},
-        {"components: [Transform, Transform]", "'Well' has more than one Transform."},
+        {"components: [Transform, Transform]", "'Well' has more than one Transform. Each further one goes on a child."},
         {"components: [ContentTestLever: {m_Script: Other}]", "'m_Script' follows from the name in front"},
         {"components: Pipeline", "Expected a list: lines that begin with '- '."},
         // References
         {"components: [Pipeline: {m_End: Pmp}]", "'Well' has no object 'Pmp'. Did you mean 'Pump'?"},
+        {"components: [Pipeline: {m_End: Well}]", "'Well' has no object 'Well'. Did you mean '.'?"},
         {"components: [Pipeline: {m_End: Pump#3}]", "'Well' has only 1 of the name 'Pump'."},
         {"components: [Pipeline: {m_End: Pump#x}]", "Expected a number from 1 up behind the '#'."},
         {"components: [Pipeline: {m_End: ../..}]", "'..' leads out of the hierarchy."},
@@ -636,14 +645,19 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"components: [Pipeline: {m_End: ''}]", "Expected a path, or '~' for none."},
         {"components: [Pipeline: {m_Archive: Textures/Mut}]",
          "There is no asset 'Textures/Mut'. Did you mean 'Textures/Mud'?"},
+        {"components: [Pipeline: {m_Archive: Textures/Mud.png}]",
+         "There is no asset 'Textures/Mud.png'. Did you mean 'Textures/Mud'?"},
+        {"components: [Pipeline: {m_Archive: Mud}]", "There is no asset 'Mud'. Did you mean 'Textures/Mud'?"},
         {"components: [Pipeline: {m_Archive: Prefabs/Tower}]",
          "'Tower' has no CGProgram. Possible here: GameObject, Transform"},
         {"components: [Pipeline: {m_End: Levels/A/Well}]", "Only a level's own objects can point into it."},
         // Game objects
         {"layers: Water", "A game object has no 'layers'. Did you mean 'layer'?"},
-        {"layer: Watr", "There is no layer 'Watr'. Did you mean 'Water'?"},
-        {"tag: Finis", "There is no tag 'Finis'. Did you mean 'Finish'?"},
-        {"active: 1", "Expected true or false, found '1'."},
+        {"layer: Watr", "There is no layer 'Watr'. Project.yaml adds one by 'TagManager: {User Layer 8: Watr}'. Did "
+                        "you mean 'Water'?"},
+        {"tag: Finis",
+         "There is no tag 'Finis'. Project.yaml adds one by 'TagManager: {tags: [Finis]}'. Did you mean 'Finish'?"},
+        {"active: 1", "Expected true or false for 'm_IsActive', found '1'."},
         // Prefabs
         {"prefab: Prefabs/Towr", "There is no prefab 'Prefabs/Towr'. Did you mean 'Prefabs/Tower'?"},
         {"{prefab: Prefabs/Tower, components: [Transform]}", "The prefab has its Transform. Change it with 'set:"},
@@ -676,7 +690,11 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\n"
                               "InputManager: {m_Axes: [{m_Name: Horn, positiveButton: Space, altPositiveButton: ''}]}");
     EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: 'Space' means nothing here. Did you mean 'space'?"));
+    WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}\nBuildSettings: {}");
+    EXPECT_THAT(Build(), ElementsAre("Project.yaml:2: 'BuildSettings' stands here twice."));
     WriteText("Project.yaml", "BuildSettings: {levels: [Levels/A]}");
+    WriteText("Levels/A.yaml", "PhysicsManager: {}\nobjects: []");
+    EXPECT_THAT(Build(), ElementsAre("Levels/A.yaml:1: 'PhysicsManager' belongs into Project.yaml."));
     WriteText("Levels/A.yaml", "objects: [Well: {prefab: Prefabs/Empty}]");
     WriteText("Prefabs/Empty.yaml", "");
     EXPECT_THAT(Build(), ElementsAre(HasSubstr("Prefabs/Empty.yaml:1: Expected one name")));
@@ -684,7 +702,12 @@ TEST_F(Content, MistakesOutsideOfLevelsAreFound) {
     EXPECT_THAT(Build(), ElementsAre("Prefabs/Empty.yaml:1: The prefab 'Prefabs/Empty' stands within itself."));
     WriteText("Prefabs/Empty.yaml", "Empty");
     WriteText("Textures/Mud.yaml", "CGProgram: {m_Bytes: AAECAw}"); // though nothing uses it
-    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64, found 'AAECAw'."));
+    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected bytes as base64 for 'm_Bytes', found 'AAECAw'."));
+    WriteText("Textures/Mud.yaml", "m_Bytes: AAECAw==");
+    EXPECT_THAT(Build(), ElementsAre("Textures/Mud.yaml:1: Expected a class in front of its fields: 'Material: "
+                                     "{m_Bytes: ...}'."));
+    WriteText("Textures/Mud.yaml", "");
+    EXPECT_THAT(Build(), ElementsAre(HasSubstr("Textures/Mud.yaml:1: This asset is empty.")));
     WriteText("Level/B.yaml", "");
     EXPECT_THAT(Build(), testing::Contains("Level: This is no folder of Content. Did you mean 'Levels'?"));
 }

@@ -61,28 +61,32 @@ TEST(TextNode, AnyTextSurvivesPrintingAndParsing) {
 }
 
 TEST(TextNode, MistakesNameTheirLine) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"a: 1\nb: [1, 2\nc: 3", "F:3: This isn't well-formed YAML: end of sequence flow not found."},
+    const std::string quotes = "A text with ': ' or ' #' in it needs quotes.";
+    const std::pair<const char*, std::string> cases[] = {
+        {"a: 1\nb: [1, 2\nc: 3", "F:2: This isn't well-formed YAML: expected ',' or ']' behind '2 c'. " + quotes},
+        {"a:\n  b: {c: #ff8000}\n",
+         "F:2: This isn't well-formed YAML: expected ',' or '}' behind the value of 'c'. " + quotes},
+        {"{a: 1\n", "F:1: This isn't well-formed YAML: this '{' or '[' is never closed, or stands in the place of a "
+                    "name."},
+        {"a:\n  b: 1\n\tc: 2", "F:3: This isn't well-formed YAML: lines are indented with spaces, not with tabs."},
+        {"a:\n  - b:\n\tc: 2\n    d: 3", "F:3: This isn't well-formed YAML: lines are indented with spaces, not with "
+                                         "tabs."},
+        {"a:\n  b:1\n  c: 2",
+         "F:3: This isn't well-formed YAML: this ':' is one too many. The line may be indented too "
+         "far, the one above may lack a space behind its ':', or a text with ': ' in it may lack "
+         "its quotes."},
         {"a: 'ü'\nb: \"x\\\"\nc: 3\n", "F:2: This isn't well-formed YAML: this quote is never closed."},
         {"- 'it''s\n- 2\n", "F:1: This isn't well-formed YAML: this quote is never closed."},
         {"a: 1\nb: 2\na: 3", "F:3: 'a' stands here twice."},
         {"a: &x 1\nb: *x", "F:2: This isn't well-formed YAML: aliases aren't used here: write the value out."},
         {"a: !colour red", "F:1: This isn't well-formed YAML: tags aren't used here."},
-        {"a: 1\n---\nb: 2", "F:3: A second document begins here: each file holds one."},
-        {"? [a]\n: 1", "F:1: This isn't well-formed YAML: expected a name before the ':'."},
+        {"a: 1\n---\nb: 2",
+         "F:3: A second document begins here: each file holds one, whose names begin in the same column."},
+        {"{~: 1}", "F:1: This isn't well-formed YAML: expected a name before the ':'."},
     };
     for (const auto& [text, message] : cases) {
         ContentErrors errors;
         ParseText(text, "F", errors);
         EXPECT_THAT(errors.GetMessages(), ElementsAre(message)) << text;
     }
-}
-
-TEST(TextNode, WrongNamesAreAnsweredWithTheNearest) {
-    EXPECT_EQ(SuggestName("m_mas", {"m_Drag", "m_Mass", "m_Name"}), " Did you mean 'm_Mass'?");
-    EXPECT_EQ(SuggestName("weight", {"m_Drag", "m_Mass"}), " Possible here: m_Drag, m_Mass");
-    EXPECT_EQ(SuggestName("weight", {}), "");
-    std::vector<std::string> many(20, "m_InertiaTensorRotation");
-    many.emplace_back("m_Height");
-    EXPECT_THAT(SuggestName("weight", many), testing::StartsWith(" Possible here: m_Height, "));
 }

@@ -24,6 +24,7 @@
 #include "Runtime/Meshes/MeshRenderer.h"
 #include "Runtime/Scripting/MonoBehaviour.h"
 #include "Runtime/Scripting/ScriptComponents.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/Import/Importers.h"
 #include "Tools/Import/RecipeValues.h"
 
@@ -252,7 +253,8 @@ private:
         const ComponentType type =
             className == "Material" ? ComponentType{Material::kClassID} : FindComponentType(className);
         if (dot == name.npos || type.classID < 0)
-            field.Fail("Expected rotation, position, scale or a class and its field, found '" + name + "'.");
+            field.Fail("Expected rotation, position, scale or a class and its field of the object '" +
+                       (path.empty() ? "." : path) + "', found '" + name + "'.");
 
         const std::vector<Channel> channels = ReadChannels(field);
         for (size_t i = 0; i < channels.size(); ++i) {
@@ -270,6 +272,8 @@ private:
         AnimationEvent& event = m_Events.emplace_back();
         event.time = text.GetNumber("time", 0);
         event.functionName = text.Find("call")->GetText().scalar;
+        if (const std::string reason = ExplainUnknownMethod(event.functionName); !reason.empty())
+            text.Find("call")->Fail(reason);
         if (const auto data = text.Find("text")) event.data = data->GetText().scalar;
         event.floatParameter = text.GetNumber("float", 0);
         event.intParameter = text.GetCount("int", -kLargestInt, kLargestInt, 0);
@@ -288,14 +292,11 @@ private:
 
 } // namespace
 
-std::vector<Object*> ImportClip(const ImportedFile& file) try {
+std::vector<Object*> ImportClip(const ImportedFile& file) {
     const size_t errorsBefore = file.errors.GetMessages().size();
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
     return ClipReader(ToValue(text)).MakeObjects();
-} catch (const RecipeMistake& mistake) {
-    file.errors.Add(mistake.place, mistake.message);
-    return {};
 }
 
 } // namespace Nuvak

@@ -129,9 +129,10 @@ CharacterInfo DescribeGlyph(const Glyph& glyph, const Texture2D& texture, float 
 
 /// A file may hold several fonts.
 std::vector<Object*> BakeFont(const ImportedFile& file, std::string_view bytes, int index) {
-    const std::string sizeText = GetAssetField(file.text, "Font", "m_FontSize");
-    const int size = sizeText.empty() ? kDefaultSize : ParseInt(sizeText);
-    if (size < 1 || size > kMaxSize) throw ImportError(FormatString("Expected an m_FontSize from 1 to %d.", kMaxSize));
+    const TextNode* const sizeText = FindAssetField(file.text, "Font", "m_FontSize");
+    const int size = sizeText ? ParseInt(sizeText->scalar) : kDefaultSize;
+    if (size < 1 || size > kMaxSize)
+        throw RecipeMistake{*sizeText, FormatString("Expected an m_FontSize from 1 to %d.", kMaxSize)};
 
     FT_Library library = nullptr;
     FT_Init_FreeType(&library);

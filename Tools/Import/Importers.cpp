@@ -75,24 +75,32 @@ bool ImportedFile::ReadOtherFile(std::string& otherBytes, const std::string& oth
     return ReadWholeFileToString(otherBytes, otherPath);
 }
 
-std::string GetAssetField(const TextNode& text, std::string_view className, std::string_view field) {
+const TextNode* FindAssetField(const TextNode& text, std::string_view className, std::string_view field) {
     const TextNode* fields = text.Find(className);
     for (const TextNode& item : text.children) // the classes may stand in a list
         if (!fields && text.kind == TextNode::Kind::List) fields = item.Find(className);
-    const TextNode* const value = fields ? fields->Find(field) : nullptr;
-    return value ? value->scalar : "";
+    return fields ? fields->Find(field) : nullptr;
+}
+
+static std::string ListReadableKinds() {
+    std::string kinds;
+    for (const Importer& importer : GetImporters()) kinds.append(kinds.empty() ? "" : ", ").append(importer.extension);
+    return kinds;
 }
 
 ImportedAsset ImportFile(const std::string& path, const TextNode& text, ContentErrors& errors,
                          const std::string& assetPath, int scale) try {
     const Importer* const importer = FindImporter(path);
-    if (!importer) throw ImportError("Nothing reads files of this kind.");
+    if (!importer) throw ImportError("Nothing reads files of this kind. These are read: " + ListReadableKinds());
     ImportedFile file{
         .path = path, .bytes = {}, .assetPath = assetPath, .text = text, .errors = errors, .scale = scale};
     if (!ReadWholeFileToString(file.bytes, path)) throw ImportError("This file can't be read.");
     return {importer->import(file), importer->text, file.otherFiles};
 } catch (const ImportError& error) {
     errors.Add(path, error.line, error.what());
+    return {};
+} catch (const RecipeMistake& mistake) {
+    errors.Add(mistake.place, mistake.message);
     return {};
 }
 

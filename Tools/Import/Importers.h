@@ -17,6 +17,12 @@ struct ImportError : std::runtime_error {
     int line; ///< 0 for the whole file
 };
 
+/// The same for a value of a text.
+struct RecipeMistake {
+    TextNode place;
+    std::string message;
+};
+
 struct ImportedFile {
     /// The one way for an importer to read further files: the asset is imported again when they change, come or go.
     bool ReadOtherFile(std::string& otherBytes, const std::string& otherPath) const;
@@ -29,13 +35,13 @@ struct ImportedFile {
     mutable std::vector<std::string> otherFiles = {};
 };
 
-/// What the text of an asset says of a field, such as a font's size, before any object is made. Empty for nothing.
-std::string GetAssetField(const TextNode& text, std::string_view className, std::string_view field);
+/// What the text of an asset says of a field, such as a font's size, before any object is made. Null for nothing.
+const TextNode* FindAssetField(const TextNode& text, std::string_view className, std::string_view field);
 
 struct Importer {
     std::string_view extension; ///< in lower case: "png"
     /// Makes the objects of an asset, with CreateObject; the caller deletes them. The first is the one that paths mean.
-    /// They may point to each other. Throws ImportError, before it has made any.
+    /// They may point to each other. Throws ImportError or RecipeMistake, before it has made any.
     std::vector<Object*> (*import)(const ImportedFile& file);
     /// Laid over the objects before the text beside the file: what only paths can say.
     std::string_view text = {};

@@ -52,6 +52,7 @@
 #include "Runtime/Math/Random.h"
 #include "Runtime/Meshes/Mesh.h"
 #include "Runtime/Utilities/Hash.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Tools/Import/Importers.h"
 #include "Tools/Import/ModelShapes.h"
 
@@ -226,7 +227,7 @@ PolygonMesh JoinFacets(const Facets& facets) {
 
 } // namespace
 
-std::vector<Object*> ImportModel(const ImportedFile& file) try {
+std::vector<Object*> ImportModel(const ImportedFile& file) {
     const size_t errorsBefore = file.errors.GetMessages().size();
     const TextNode text = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
@@ -237,9 +238,6 @@ std::vector<Object*> ImportModel(const ImportedFile& file) try {
     Mesh* const mesh = JoinFacets(facets).MakeMesh();
     mesh->SetCompressed(reader.IsCompressed());
     return {mesh};
-} catch (const RecipeMistake& mistake) {
-    file.errors.Add(mistake.place, mistake.message);
-    return {};
 }
 
 } // namespace Nuvak

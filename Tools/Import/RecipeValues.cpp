@@ -1,6 +1,7 @@
 #include "Tools/Import/RecipeValues.h"
 
 #include "Runtime/Utilities/Path.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/FieldText.h"
 

@@ -10,11 +10,6 @@
 
 namespace Nuvak {
 
-struct RecipeMistake {
-    TextNode place;
-    std::string message;
-};
-
 /// One value with the names that hold where it stands. What doesn't have the form that is asked for throws a
 /// RecipeMistake.
 class RecipeValue {

@@ -11,7 +11,7 @@ std::vector<Object*> ImportShader(const ImportedFile& file) {
     Lumora::ShaderErrors errors;
     if (!ParseShaderText(file.bytes, parsed, errors) || errors.HasErrors()) {
         const Lumora::ShaderError& first = *std::ranges::find(errors.Entries(), false, &Lumora::ShaderError::isWarning);
-        throw ImportError(first.message, first.line);
+        throw ImportError(first.message + (first.hint.empty() ? "" : ". " + first.hint), first.line);
     }
 
     auto* const shader = CreateObject<Shader>();

@@ -17,10 +17,10 @@ std::vector<Object*> ImportSoundFile(const ImportedFile& file) try {
     clip->SetAudioData(std::move(bytes), AudioClip::GetTypeOfFile(file.path), AudioClip::kDecodeOnLoad);
     return {clip};
 } catch (const SoundError& error) {
-    throw ImportError(error.what());
+    throw ImportError(std::string("This sound can't be read: ") + error.what());
 }
 
-std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) try {
+std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) {
     const size_t errorsBefore = file.errors.GetMessages().size();
     const TextNode recipe = ParseText(file.bytes, file.path, file.errors);
     if (file.errors.GetMessages().size() > errorsBefore) return {};
@@ -31,9 +31,6 @@ std::vector<Object*> ImportSoundRecipe(const ImportedFile& file) try {
                        sound.isMusic ? AudioClip::kStreamFromDisk : AudioClip::kDecodeOnLoad);
     clip->Set3D(sound.isInSpace);
     return {clip};
-} catch (const RecipeMistake& mistake) {
-    file.errors.Add(mistake.place, mistake.message);
-    return {};
 }
 
 } // namespace Nuvak

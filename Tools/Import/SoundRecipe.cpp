@@ -2,6 +2,7 @@
 
 #include "Runtime/AudioKit/AudioTypes.h"
 #include "Runtime/Utilities/Hash.h"
+#include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
 #include "Tools/Import/Score.h"
 
@@ -116,6 +117,8 @@ private:
                 return (this->*source.make)(*value);
             }
         }
+        keys.insert(keys.end(), sourceNames.begin(), sourceNames.end());
+        m_Text.CheckKeys(keys);
         m_Text.Fail("This part has no source." + SuggestName("", sourceNames));
     }
 

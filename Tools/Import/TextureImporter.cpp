@@ -27,22 +27,24 @@ std::span<ColorRGBA32> GetPixels(const Image& image) {
 
 /// The GUI shows pictures in their own size. With mip maps they would blur where the quality leaves out the largest.
 bool HasMipMap(const ImportedFile& file) {
-    const std::string text = GetAssetField(file.text, "Texture2D", "m_MipMap");
+    const TextNode* const text = FindAssetField(file.text, "Texture2D", "m_MipMap");
     const std::string path = "/" + file.assetPath;
     const bool isOfSkin = path.find("/Skins/") != path.npos || path.find("/GameSkin/") != path.npos;
-    return text.empty() ? !isOfSkin : text != "false";
+    return text ? text->scalar != "false" : !isOfSkin;
 }
 
 Texture2D* MakeTexture(const Image& image, const ImportedFile& file) {
     const bool isOpaque = std::ranges::all_of(GetPixels(image), [](ColorRGBA32 pixel) { return pixel.a == 255; });
     TextureFormat format = isOpaque ? TextureFormat::RGB24 : TextureFormat::RGBA32;
-    if (const std::string text = GetAssetField(file.text, "Texture2D", "m_TextureFormat"); !text.empty()) {
+    if (const TextNode* const text = FindAssetField(file.text, "Texture2D", "m_TextureFormat")) {
         const std::vector<EnumName> names = ListEnumNames<TextureFormat>();
-        const auto named = std::ranges::find(names, text, &EnumName::name);
-        format = static_cast<TextureFormat>(named == names.end() ? ParseInt(text) : named->value);
+        const auto named = std::ranges::find(names, text->scalar, &EnumName::name);
+        format = static_cast<TextureFormat>(named == names.end() ? ParseInt(text->scalar) : named->value);
+        if (!IsImageFormat(format) || format == TextureFormat::ARGBFloat)
+            throw RecipeMistake{*text, "Expected an m_TextureFormat of Alpha8, ARGB4444, RGB24, RGBA32, ARGB32 or "
+                                       "RGB565, found '" +
+                                           text->scalar + "'."};
     }
-    if (!IsImageFormat(format) || format == TextureFormat::ARGBFloat)
-        throw ImportError("Expected an m_TextureFormat of Alpha8, ARGB4444, RGB24, RGBA32, ARGB32 or RGB565.");
 
     auto* const texture = CreateObject<Texture2D>();
     texture->InitTexture(image.width, image.height, format, HasMipMap(file));

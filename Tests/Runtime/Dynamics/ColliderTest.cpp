@@ -306,7 +306,9 @@ TEST_F(ColliderTest, ShapesGrowFromNothingWithoutAWord) {
 }
 
 TEST_F(ColliderTest, MeshesWithNothingToCollideWithAreReported) {
-    Start(kFloor);
+    Start(std::string(kFloor) + "  - Ghost: {components: [Rigidbody: {m_IsKinematic: true}, MeshCollider]}\n"
+                                "  - Later: {components: [MeshFilter, MeshCollider]}\n");
+    EXPECT_THAT(TakeReports(), ElementsAre(HasSubstr("This MeshCollider has no m_Mesh.")));
     Transform& odd = AddObject("Odd", {100, 30, 0});
     Add<Rigidbody>(odd);
     auto& collider = Add<MeshCollider>(odd);

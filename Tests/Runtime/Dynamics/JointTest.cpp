@@ -84,6 +84,7 @@ TEST_F(JointTest, EachKindGivesWayAsFarAsItsSettingsSay) {
         EXPECT_THAT(ball.GetPosition(), IsNear(position, 0.05f)) << joint;
         EXPECT_THAT(TurnOf(ball), IsNear(turn, 0.5f)) << joint;
     }
+    EXPECT_THAT(TakeReports(), ElementsAre("The m_Axis of this joint has no length. [1, 0, 0] takes its place."));
 }
 
 TEST_F(JointTest, AMotorDrivesWithNoMoreThanItsForce) {
@@ -189,6 +190,7 @@ TEST_F(JointTest, FindsItsConnectedBodyWheneverThatComes) {
   - Trailer: {components: [FixedJoint: {m_ConnectedBody: /Car}, Rigidbody: {}]}
   - Car: {components: [Rigidbody: {m_UseGravity: false, m_IsKinematic: true}]}
   - Loner: {components: [Rigidbody: {}, FixedJoint: {m_ConnectedBody: .}]})");
+    EXPECT_THAT(TakeReports(), ElementsAre(testing::HasSubstr("is its own body, so it is tied to the world.")));
     GameObject &car = *FindGameObject("Car"), &trailer = *FindGameObject("Trailer");
     for (GameObject* object : {&car, &trailer}) object->Deactivate(kDeactivateForLevelLoad);
     trailer.Activate();

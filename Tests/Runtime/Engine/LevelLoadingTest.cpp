@@ -1,10 +1,12 @@
 // Also runs under the thread sanitiser.
 
 #include "Runtime/Shaders/Material.h"
+#include "Runtime/Utilities/Thread.h"
 #include "Tests/AllocatedBytes.h"
 #include "Tests/OffscreenWindow.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Engine/Actor.h"
+#include "Tests/TestScripts.h"
 
 #include <gmock/gmock.h>
 
@@ -12,6 +14,19 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+
+namespace {
+
+class Homebody : public Script {
+public:
+    Homebody() {
+        if (!CurrentThreadIsMainThread()) throw ScriptException("It stays here.");
+    }
+};
+
+} // namespace
+
+IMPLEMENT_SCRIPT(Homebody)
 
 namespace {
 
@@ -89,6 +104,16 @@ TEST_F(LevelLoading, ScriptsLiveByTheTimeline) {
     StopPlayer();
     EXPECT_EQ(TakeTrace(), "Keeper.OnApplicationQuit, Host.OnApplicationQuit, Keeper.OnDisable, Keeper.OnDestroy, "
                            "Host.OnDisable, Host.OnDestroy");
+}
+
+TEST_F(LevelLoading, WhatGoesWrongOnTheLoadingThreadNamesItsObject) {
+    RegisterTestScripts<Homebody>();
+    testing::internal::CaptureStdout();
+    StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+--- # Levels/First
+objects: [House: {children: [Door: {components: [Homebody]}]}])");
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("It stays here.\nHomebody.Homebody (Door)"));
 }
 
 TEST_F(LevelLoading, AKeptChildStaysWhereItIsWithoutItsFather) {

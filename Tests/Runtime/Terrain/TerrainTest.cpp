@@ -248,6 +248,15 @@ TEST_F(TerrainTest, TheBaseMapBlendsItsSplats) {
     EXPECT_THAT(std::span(weights).last(2), ElementsAre(last.r, last.g));
 }
 
+TEST_F(TerrainTest, WithoutWeightsTheFirstSplatCoversAll) {
+    Start("  - Meadow: {components: [TerrainCollider: {m_TerrainData: Models/Meadow}]}\n--- # Models/Meadow\n"
+          "TerrainData:\n  m_SplatDatabase: {m_Splats: [texture: Textures/Grass, texture: Textures/Bricks]}\n" +
+          DescribeHeights() + DescribeTextures());
+    Texture2D& basemap = *FindAllObjects<TerrainData>().at(0)->GetSplatDatabase().GetBasemap();
+    for (size_t i = 0; i < basemap.GetLevelData().size() / 2; i += 400)
+        ASSERT_GT(basemap.GetLevelData()[i + 1], 150) << "grass has more green than bricks";
+}
+
 TEST_F(TerrainTest, DetailsShareAnAtlasHoweverOftenItIsMade) {
     for (int round = 0; round < 2; ++round, m_Hills->Awake(kAwakeCreated)) {
         const DetailDatabase& details = m_Hills->GetDetailDatabase();

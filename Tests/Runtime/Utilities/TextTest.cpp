@@ -1,6 +1,7 @@
 #include "Runtime/Utilities/Text.h"
 
 #include "Runtime/Utilities/Guid.h"
+#include "Runtime/Utilities/SuggestName.h"
 
 #include <gmock/gmock.h>
 
@@ -69,4 +70,14 @@ TEST(Text, ConvertsUtf8OrRefusesIt) {
 TEST(Text, GuidsAreWrittenLowestDigitFirst) {
     EXPECT_EQ(FormatGUIDHex({{0x12345678, 0, 0xABCDEF01, 0xF}}), "876543210000000010fedcbaf0000000");
     EXPECT_NE(CreateGUID(), CreateGUID());
+}
+
+TEST(Text, WrongNamesAreAnsweredWithTheNearest) {
+    EXPECT_EQ(SuggestName("m_mas", {"m_Drag", "m_Mass", "m_Name"}), " Did you mean 'm_Mass'?");
+    EXPECT_EQ(SuggestName("weight", {"m_Drag", "m_Mass"}), " Possible here: m_Drag, m_Mass");
+    EXPECT_EQ(SuggestName("gif", {"it", "png"}), " Possible here: it, png") << "all short names are alike";
+    EXPECT_EQ(SuggestName("weight", {}), "");
+    std::vector<std::string> many(20, "m_InertiaTensorRotation");
+    many.emplace_back("m_Height");
+    EXPECT_THAT(SuggestName("weight", many), testing::StartsWith(" Possible here: m_Height, "));
 }

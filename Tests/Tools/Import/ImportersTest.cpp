@@ -78,7 +78,7 @@ protected:
         MakeDirectoryTree(GetParentPath(path));
         WriteBufferToNewFile(bytes.data(), bytes.size(), path);
         ContentErrors errors;
-        ImportedAsset asset = ImportFile(path, ParseText(text, "beside", errors), errors, name);
+        ImportedAsset asset = ImportFile(path, ParseText(text, path, errors), errors, name);
         m_Objects = std::move(asset.objects);
         m_OtherFiles = std::move(asset.otherFiles);
         m_Errors = errors.GetMessages();
@@ -253,15 +253,18 @@ TEST_F(Importers, NameFileAndLineOfAMistakeAndMakeNothing) {
         {corners + "curv 1 2", "A.obj:4: Expected v, vt, vn, f, s or usemtl, found 'curv'."},
         {"", "A.png: This PNG file is damaged: "},
         {MakePNG(0).substr(0, 50), "A.png: This PNG file is damaged: "},
-        {MakePNG(0), "A.png: Expected an m_TextureFormat", "Texture2D: {m_TextureFormat: 12}"},
+        {MakePNG(0), "A.png:1: Expected an m_TextureFormat", "Texture2D: {m_TextureFormat: 12}"},
         {"", "A.svg: This SVG file is damaged: "},
         {svg + "width='4' height='4'>\n<g>\n</svg>", "A.svg:3: This SVG file is damaged: "},
         {svg + "/>", "A.svg: Expected <svg width=... height=...>"},
         {svg + "width='99999' height='4'/>", "A.svg: Expected <svg width=... height=...>"},
         {"", "A.font: Expected a font's name"},
         {"no font", "A.ttf: This is no font with outlines, or it is damaged."},
-        {"", "A.ttf: Expected an m_FontSize from 1 to 256.", "Font: {m_FontSize: 999}"},
-        {"Shader \"A\" {\n SubShader { Pass { Cull } }\n}", "A.shader:2: Parse error: syntax error"},
+        {"", "A.ttf:1: Expected an m_FontSize from 1 to 256.", "Font: {m_FontSize: 999}"},
+        {"Shader \"A\" {\n SubShader { Pass { Cull } }\n}",
+         "A.shader:2: Parse error: syntax error. Found '}'. Possible here: Back, False, Front, Off"},
+        {"Shader \"A\" {\n SubShader { Pass { Lightning Off } } }",
+         "A.shader:2: Parse error: syntax error. Found 'Lightning'. Did you mean 'Lighting'?"},
     };
     for (const auto& [bytes, error, text] : cases) {
         EXPECT_FALSE(Import(std::string(error.substr(0, error.find(':'))), bytes, text)) << error;
