@@ -3,7 +3,10 @@
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
 
+#include <LinearMath/btAlignedObjectArray.h>
 #include <LinearMath/btTransform.h>
+
+#include <span>
 
 namespace Nuvak {
 
@@ -21,6 +24,10 @@ inline Quaternionf FromBullet(const btQuaternion& q) {
 }
 inline PhysicsPose FromBullet(const btTransform& transform) {
     return {FromBullet(transform.getOrigin()), FromBullet(transform.getRotation())};
+}
+
+template <class T> std::span<T> AsSpan(btAlignedObjectArray<T>& array) {
+    return {array.size() > 0 ? &array[0] : nullptr, static_cast<size_t>(array.size())};
 }
 
 } // namespace Nuvak

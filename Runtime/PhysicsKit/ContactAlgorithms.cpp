@@ -68,11 +68,15 @@ struct Approach {
 
 Approach FindApproach(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar seconds) {
     const btVector3 middle = first.getWorldTransform().getOrigin();
-    const btVector3 motion = (VelocityAt(first, middle) - VelocityAt(second, middle)) * seconds;
-    const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), way = motion.length();
-    const bool mayPass = !IsRound(second) && !(IsFixed(first) || IsFixed(second));
-    return {mayPass && way > kPassingReach * size ? motion * (kPassingReach * size / way) : motion,
-            kRestingMargin * size};
+    const btVector3 way = VelocityAt(first, middle) * seconds, otherWay = VelocityAt(second, middle) * seconds;
+    const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), reach = kPassingReach * size;
+    Approach approach{way - otherWay, kRestingMargin * size};
+    if (IsFixed(first) || IsFixed(second)) return approach;
+    const btScalar length = approach.motion.length();
+    if (!IsRound(second) && length > reach) approach.motion *= reach / length;
+    // Of two that move together, one may be stopped and the other goes on.
+    approach.margin += std::min({way.length(), otherWay.length(), reach});
+    return approach;
 }
 
 } // namespace

@@ -303,9 +303,7 @@ using Axes [[gnu::vector_size(4 * sizeof(btScalar)), gnu::aligned(alignof(btScal
 static const Axes& AxesOf(const btVector3& v) { return reinterpret_cast<const Axes&>(v.m_floats); }
 static Axes& AxesOf(btVector3& v) { return reinterpret_cast<Axes&>(v.m_floats); }
 
-/// Does what Bullet's own function does, to the last bit, but with all axes at once. Most of a step's time goes here.
-/// The answer is zero when nothing was left to solve.
-static btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row) {
+btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row) {
     const Axes &normal1 = AxesOf(row.m_contactNormal1), &normal2 = AxesOf(row.m_contactNormal2);
     btVector3 &velocity1 = first.internalGetDeltaLinearVelocity(), &spin1 = first.internalGetDeltaAngularVelocity();
     btVector3 &velocity2 = second.internalGetDeltaLinearVelocity(), &spin2 = second.internalGetDeltaAngularVelocity();
@@ -349,30 +347,58 @@ JointSolver::JointSolver() {
 void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) {
     const std::span sorted(manifolds, static_cast<size_t>(count));
     std::ranges::sort(sorted, {}, &btPersistentManifold::m_index1a);
-    btContactSolverInfo aimed = info;
-    aimed.m_solverMode |= SOLVER_ENABLE_FRICTION_DIRECTION_CACHING; // takes the directions that the points have
-    for (btPersistentManifold* manifold : sorted) {
-        if (manifold->getNumContacts() == 0) continue;
-        const btRigidBody &first = *btRigidBody::upcast(manifold->getBody0()),
-                          &second = *btRigidBody::upcast(manifold->getBody1());
-        const bool isLying = manifold->getNumContacts() > 2; // a wheel on a drum isn't
-        if (!isLying || first.isStaticOrKinematicObject() || second.isStaticOrKinematicObject()) {
-            convertContact(manifold, info);
-            continue;
-        }
-        std::array<btVector3, MANIFOLD_CACHE_SIZE> held;
-        for (int i = 0; i < manifold->getNumContacts(); ++i) {
-            btManifoldPoint& point = manifold->getContactPoint(i);
-            held[i] = GetFriction(point) * info.m_warmstartingFactor;
-            AimFriction(first, second, held[i], manifold->getNumContacts(), point);
-        }
-        const int firstRow = m_tmpSolverContactFrictionConstraintPool.size();
-        convertContact(manifold, aimed);
-        for (int i = firstRow; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i)
-            StartFriction(m_tmpSolverContactFrictionConstraintPool[i], held[i - firstRow]);
+    size_t place = 0;
+    m_LayerEnds.clear();
+    for (const size_t end : piles.FindLayers(sorted, AsSpan(m_tmpSolverBodyPool), info.m_timeStep)) {
+        for (; place < end; ++place) AddContacts(*sorted[place], true, info);
+        m_LayerEnds.push_back(static_cast<size_t>(m_tmpSolverContactConstraintPool.size()));
     }
-    const int bodyCount = m_tmpSolverBodyPool.size();
-    wheels.Join({bodyCount > 0 ? &m_tmpSolverBodyPool[0] : nullptr, static_cast<size_t>(bodyCount)});
+    for (; place < sorted.size(); ++place) AddContacts(*sorted[place], false, info);
+    wheels.Join(AsSpan(m_tmpSolverBodyPool));
+}
+
+/// What a turntable carries goes round with it. From where both are in the middle of the step, they head for where they
+/// will be at its end; from where they are at its beginning, they would head outwards.
+static void LeadAround(btPersistentManifold& manifold, const btRigidBody& turntable, btScalar seconds) {
+    const btVector3& spin = turntable.getAngularVelocity();
+    if (!turntable.isKinematicObject() || spin.isZero()) return;
+    const btMatrix3x3 turn(btQuaternion(spin.normalized(), spin.length() * seconds / 2));
+    const btVector3 &first = manifold.getBody0()->getWorldTransform().getOrigin(),
+                    &second = manifold.getBody1()->getWorldTransform().getOrigin();
+    for (int i = 0; i < manifold.getNumContacts(); ++i) {
+        btManifoldPoint& point = manifold.getContactPoint(i);
+        point.m_positionWorldOnA = first + turn * (point.m_positionWorldOnA - first);
+        point.m_positionWorldOnB = second + turn * (point.m_positionWorldOnB - second);
+    }
+}
+
+void JointSolver::AddContacts(btPersistentManifold& manifold, bool isPiled, const btContactSolverInfo& info) {
+    const int count = manifold.getNumContacts();
+    if (count == 0) return;
+    btContactSolverInfo own = info;
+    own.m_solverMode |= SOLVER_ENABLE_FRICTION_DIRECTION_CACHING; // takes the directions of points that have one
+    if (isPiled) own.m_warmstartingFactor = 1;                    // the whole load, from the start
+
+    const btRigidBody &first = *btRigidBody::upcast(manifold.getBody0()),
+                      &second = *btRigidBody::upcast(manifold.getBody1());
+    LeadAround(manifold, first, info.m_timeStep);
+    LeadAround(manifold, second, info.m_timeStep);
+
+    // A wheel on a drum isn't lying.
+    const bool isLying = count > 2 && !first.isStaticOrKinematicObject() && !second.isStaticOrKinematicObject();
+    const bool isBallInHeap = count == 1 && isPiled;
+    if (!isLying && !isBallInHeap) return convertContact(&manifold, own);
+
+    std::array<btVector3, MANIFOLD_CACHE_SIZE> held;
+    for (int i = 0; i < count; ++i) {
+        btManifoldPoint& point = manifold.getContactPoint(i);
+        held[i] = GetFriction(point) * info.m_warmstartingFactor;
+        AimFriction(first, second, held[i], count, point);
+    }
+    const int firstRow = m_tmpSolverContactFrictionConstraintPool.size();
+    convertContact(&manifold, own);
+    for (int i = firstRow; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i)
+        StartFriction(m_tmpSolverContactFrictionConstraintPool[i], held[i - firstRow]);
 }
 
 /// Bullet solves friction in one direction only, that of the slip, and forgets what it held. Between two free bodies,
@@ -512,6 +538,12 @@ btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bo
 
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
                                                     const btContactSolverInfo& info) {
+    size_t start = 0;
+    for (const size_t end : m_LayerEnds) {
+        piles.Settle(AsSpan(m_tmpSolverBodyPool), AsSpan(m_tmpSolverContactConstraintPool).subspan(start, end - start),
+                     AsSpan(m_tmpSolverContactFrictionConstraintPool));
+        start = end;
+    }
     for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
         const btSolverConstraint& solved = m_tmpSolverNonContactConstraintPool[i];
         auto& joint = *static_cast<JointConstraint*>(solved.m_originalContactPoint);

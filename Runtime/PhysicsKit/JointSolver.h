@@ -10,6 +10,7 @@
 #pragma once
 
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
+#include "Runtime/PhysicsKit/PileSolver.h"
 #include "Runtime/PhysicsKit/WheelSolver.h"
 
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
@@ -94,16 +95,22 @@ private:
     btVector3 m_Lever{0, 0, 0}; ///< from the first body's centre to the anchor
 };
 
+/// Gives the two bodies what is missing of a row's impulse, and returns it. Does what Bullet's own function does, to
+/// the last bit, but with all axes at once. Most of a step's time goes here.
+btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row);
+
 /// What a contact holds by friction, on its first body: in the last step, and as the next one's first guess.
 btVector3 GetFriction(const btManifoldPoint& point);
 void SetFriction(btManifoldPoint& point, const btVector3& impulse);
 
-/// Bullet's solver for contacts, with our own joints in place of Bullet's, and wheels, which take their turns with
-/// both. Contacts and joints come in the world's order, which Bullet loses when it sorts them by islands.
+/// Bullet's solver for contacts, with our own joints in place of Bullet's, wheels, which take their turns with both,
+/// and piles, which settle at the end. Contacts and joints come in the world's order, which Bullet loses when it sorts
+/// them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 public:
     JointSolver();
 
+    PileSolver piles;
     WheelSolver wheels;
 
 protected:
@@ -120,12 +127,14 @@ protected:
                                            const btContactSolverInfo& info) override;
 
 private:
+    void AddContacts(btPersistentManifold& manifold, bool isPiled, const btContactSolverInfo& info);
     static void AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
                             btManifoldPoint& point);
     void StartFriction(btSolverConstraint& row, const btVector3& held);
     void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
                 int hardEnd = -1);
 
+    std::vector<size_t> m_LayerEnds; ///< among the contacts, where each layer of the piles ends
     // Of each row.
     btAlignedObjectArray<int> m_Slots;
     btAlignedObjectArray<float> m_Velocities;

@@ -25,12 +25,12 @@ namespace Nuvak {
 /// Read anew by each step. The defaults are for a game in metres.
 struct PhysicsSettings {
     Vector3f gravity{0, -9.81f, 0};
-    int solverIterations = 10;    ///< with fewer, piles of ten crates fall over
-    float bounceThreshold = 0.1f; ///< slower impacts don't bounce
-    float sleepVelocity = 0.2f;   ///< a body rests when it and all that it touches stay slower for a while
-    float sleepAngularVelocity = 0.05f;
-    float touchDistance = 0.01f; ///< shapes that come this close touch
-    float maxPushSpeed = 30;     ///< how fast overlapping bodies are pushed apart
+    int solverIterations = 10;          ///< with more, long chains of joints are stiffer
+    float bounceThreshold = 0.1f;       ///< slower impacts don't bounce
+    float sleepVelocity = 0.2f;         ///< a body rests when it and all that it touches stay slower for a while
+    float sleepAngularVelocity = 0.05f; ///< of a body 1 wide. Smaller ones may turn faster
+    float touchDistance = 0.01f;        ///< shapes that come this close touch
+    float maxPushSpeed = 30;            ///< how fast overlapping bodies are pushed apart
 };
 
 class PhysicsScene {

@@ -98,6 +98,11 @@ struct ShapeRecord {
     }
 };
 
+/// What a body's load would have given it, had it not stood as firm as the ground.
+struct LoadMotion {
+    btVector3 velocity{0, 0, 0}, spin{0, 0, 0};
+};
+
 struct ActorRecord {
     ActorId id;
     void* userData = nullptr;
@@ -121,8 +126,13 @@ struct ActorRecord {
     Vector3f force, torque;
     std::optional<PhysicsPose> kinematicTarget;
 
-    Vector3f velocityGain; ///< by the forces of this step
+    Vector3f velocityGain;              ///< by the forces of this step
+    LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
 };
+
+inline ActorRecord& ActorOf(const btCollisionObject& object) {
+    return *static_cast<ActorRecord*>(object.getUserPointer());
+}
 
 struct JointRecord {
     JointId id;
