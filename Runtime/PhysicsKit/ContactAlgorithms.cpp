@@ -66,17 +66,24 @@ struct Approach {
     btScalar margin;
 };
 
+/// How far from each other two shapes have contacts besides their motion, the smaller one of which has this size. Of two
+/// free bodies that move together, one may be stopped while the other goes on.
+btScalar FindMargin(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar size,
+                    btScalar seconds) {
+    const btScalar resting = kRestingMargin * size;
+    if (IsFixed(first) || IsFixed(second)) return resting;
+    const btVector3 middle = first.getWorldTransform().getOrigin();
+    return resting + std::min({(VelocityAt(first, middle) * seconds).length(),
+                               (VelocityAt(second, middle) * seconds).length(), kPassingReach * size});
+}
+
 Approach FindApproach(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar seconds) {
     const btVector3 middle = first.getWorldTransform().getOrigin();
-    const btVector3 way = VelocityAt(first, middle) * seconds, otherWay = VelocityAt(second, middle) * seconds;
-    const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), reach = kPassingReach * size;
-    Approach approach{way - otherWay, kRestingMargin * size};
-    if (IsFixed(first) || IsFixed(second)) return approach;
-    const btScalar length = approach.motion.length();
-    if (!IsRound(second) && length > reach) approach.motion *= reach / length;
-    // Of two that move together, one may be stopped and the other goes on.
-    approach.margin += std::min({way.length(), otherWay.length(), reach});
-    return approach;
+    const btVector3 motion = (VelocityAt(first, middle) - VelocityAt(second, middle)) * seconds;
+    const btScalar size = first.getCollisionShape()->getAngularMotionDisc(), way = motion.length();
+    const bool mayPass = !IsRound(second) && !(IsFixed(first) || IsFixed(second));
+    return {mayPass && way > kPassingReach * size ? motion * (kPassingReach * size / way) : motion,
+            FindMargin(first, second, size, seconds)};
 }
 
 } // namespace
@@ -312,7 +319,7 @@ private:
             shape.getAabb(end * PoseAt(few, i), minAfter, maxAfter);
             min.setMin(minAfter);
             max.setMax(maxAfter);
-            const btScalar margin = kRestingMargin * std::min(shape.getAngularMotionDisc(), manySize);
+            const btScalar margin = FindMargin(few, many, std::min(shape.getAngularMotionDisc(), manySize), seconds);
             const btVector3 reach(margin, margin, margin);
             ForEachPart(many, min - reach, max + reach,
                         [&](int other) { m_Pairs.push_back({isSwapped ? std::pair(other, i) : std::pair(i, other)}); });
