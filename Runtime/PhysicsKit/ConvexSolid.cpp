@@ -48,8 +48,11 @@ btFace MakeFace(const btConvexPolyhedron& hull, std::vector<int> corners, const 
 void FindFaces(btConvexHullShape& shape) {
     constexpr btScalar kSameSide = 0.9f;     // the cosine between two triangles of a face: narrow ones are rough
     constexpr btScalar kRoundedPart = 5e-4f; // of the hull's size, by which corners may be off their face
-    shape.initializePolyhedralFeatures();
-    const btConvexPolyhedron& found = *shape.getConvexPolyhedron();
+    // Another shape finds them, since Bullet loses memory when faces take the place of others.
+    btConvexHullShape finder(&shape.getUnscaledPoints()->x(), shape.getNumPoints());
+    finder.setMargin(0);
+    finder.initializePolyhedralFeatures();
+    btConvexPolyhedron found = *finder.getConvexPolyhedron();
     const btScalar tolerance = kRoundedPart * found.mE.length();
 
     std::vector<btVector3> areas;
@@ -82,7 +85,8 @@ void FindFaces(btConvexHullShape& shape) {
         });
         joined.m_faces.push_back(MakeFace(found, std::move(corners), area.normalized()));
     }
-    if (joined.m_faces.size() == 0 || joined.m_faces.size() == found.m_faces.size()) return;
+    if (joined.m_faces.size() == 0 || joined.m_faces.size() == found.m_faces.size())
+        return shape.setPolyhedralFeatures(found);
     joined.initialize();
     shape.setPolyhedralFeatures(joined);
 }
