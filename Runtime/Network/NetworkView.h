@@ -33,7 +33,7 @@
 
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Network/ConnectedPlayer.h"
-#include "Runtime/Network/StatePacker.h"
+#include "Runtime/Network/PackedArguments.h"
 #include "Runtime/NetworkKit/NetworkMessages.h"
 
 #include <unordered_map>
@@ -81,10 +81,10 @@ public:
     /// Calls a method on the peers of the mode; on this one, if it is among them, at once. An error outside of a
     /// session.
     void RPC(std::string_view name, RPCMode mode, const auto&... arguments) {
-        SendRPC(name, mode, kNoPlayer, PackArguments(arguments...));
+        SendRPC(name, mode, kNoPlayer, PackArguments(ToArgument(arguments)...));
     }
     void RPC(std::string_view name, NetworkPlayer target, const auto&... arguments) {
-        SendRPC(name, RPCMode::OnePlayer, target, PackArguments(arguments...));
+        SendRPC(name, RPCMode::OnePlayer, target, PackArguments(ToArgument(arguments)...));
     }
 
     // For the manager.
@@ -109,15 +109,7 @@ private:
         bool hasState = false; // the last one that was sent
     };
 
-    static void PackArgument(StatePacker& packer, const char* text) { PackArgument(packer, std::string(text)); }
-    static void PackArgument(StatePacker& packer, auto value) { packer.Serialize(value); }
-    static BitWriter PackArguments(const auto&... arguments) {
-        BitWriter bits;
-        [[maybe_unused]] StatePacker packer(bits);
-        (PackArgument(packer, arguments), ...);
-        return bits;
-    }
-    void SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const BitWriter& arguments);
+    void SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const PackedArguments& arguments);
 
     bool IsDeltaCompressed() const {
         return m_StateSynchronization == NetworkStateSynchronization::ReliableDeltaCompressed;
