@@ -28,7 +28,21 @@
 //         GetTransform().SetPosition(Lerp(States[0].Place, States[1].Place, std::clamp(part, 0.0f, 1.0f)));
 //     }
 //
-// Where players push the same things, let the server move all bodies, and have the others send it their keys.
+// Where players push the same things, let the server move all bodies, and have the others send it their keys. Remote
+// calls would all wait for a lost one; an unreliable state doesn't. Each player makes his own Prefabs/Hand by
+// Network::Instantiate, with `NetworkView: {m_Observed: ".:Hand", m_StateSynchronization: Unreliable}` and this script:
+//
+//     void Hand::Update() { if (GetComponent<NetworkView>()->IsMine()) Push = Input::GetAxis("Horizontal"); }
+//     void Hand::OnSerializeNetworkView(BitStream& stream, const NetworkMessageInfo&) { stream.Serialize(Push); }
+//     void Hand::FixedUpdate() { if (Network::IsServer()) Cart->AddForce({Push * 20, 0, 0}); }
+//
+// What a player has made stays when he leaves, and when the session ends. To go with him, it needs:
+//
+//     void Hand::OnPlayerDisconnected(int player) {
+//         const auto view = GetComponent<NetworkView>();
+//         if (view->GetOwner() == player) Network::Destroy(view->GetViewID());
+//     }
+//     void Hand::OnDisconnectedFromServer(int) { Destroy(GetGameObject()); }
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"
