@@ -21,7 +21,8 @@
 //     }
 //     void Session::OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
 //
-// NetworkView.h tells how objects stay alike and move smoothly, RemoteMethod.h how to call the others.
+// NetworkView.h tells how objects stay alike, move smoothly, obey their players and go with them, RemoteMethod.h how to
+// call the others.
 #pragma once
 
 #include "Runtime/Network/MasterServerInterface.h"
@@ -59,6 +60,8 @@ inline bool IsClient() { return GetNetworkManager().IsClient(); }
 inline NetworkPlayer GetPlayer() { return GetNetworkManager().GetOwnPlayer(); }
 /// A server's clients, or a client's server.
 ScriptArray<NetworkPlayer> GetConnections();
+/// The addresses by which others in the same local network can join. None when this computer is in no network.
+inline ScriptArray<std::string> GetLocalIPs() { return Nuvak::GetLocalIPs(); }
 inline int GetPort() { return GetNetworkManager().GetPeer().GetPort(); }
 inline std::string GetGUID() { return std::to_string(GetNetworkManager().GetPeer().GetGUID()); }
 /// Seconds of the clock that time stamps arrive in.
@@ -79,8 +82,8 @@ inline void Destroy(const NetworkViewID& id) { GetNetworkManager().Destroy(id); 
 inline NetworkViewID AllocateViewID() { return GetNetworkManager().AllocateViewID(); }
 inline Ref<NetworkView> FindView(const NetworkViewID& id) { return GetNetworkManager().FindView(id); }
 
-// Buffered calls and instantiations stay until they are removed, or their object is destroyed. A client can remove only
-// its own.
+// Buffered calls and instantiations stay until they are removed, or their object is destroyed, also when their player
+// has left. A client can remove only its own.
 inline void RemoveRPCs(NetworkPlayer player) { GetNetworkManager().RemoveRPCs(player, {}, kAllGroups); }
 inline void RemoveRPCs(const NetworkViewID& id) { GetNetworkManager().RemoveRPCs(kNoPlayer, id, kAllGroups); }
 inline void RemoveRPCsInGroup(int group) { GetNetworkManager().RemoveRPCs(kNoPlayer, {}, GetGroupBit(group)); }

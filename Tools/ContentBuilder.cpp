@@ -45,7 +45,8 @@ public:
             OutputFile& file = i == 0 ? mainData : AddFile("level" + std::to_string(i - 1));
             m_AssetFile = &AddFile("sharedassets" + std::to_string(i) + ".assets");
             AddPreloadData(*m_AssetFile);
-            PlaceAsset(levels[i], file);
+            std::map<std::string, std::string> viewOwners;
+            CheckViewIDs(PlaceAsset(levels[i], file).root, viewOwners);
             WritePlacedAssets();
         }
         m_AssetFile = &AddFile("resources.assets");
@@ -149,6 +150,20 @@ private:
                 if (path.starts_with("Prefabs/") == prefabs && !m_AssetsByPath.contains(path) && !m_Reader.IsUsed(path))
                     PlaceAsset(path, *m_AssetFile);
         WritePlacedAssets();
+    }
+
+    /// What is for one of two network views with the same ID would reach the other.
+    void CheckViewIDs(const ContentNode& node, std::map<std::string, std::string>& owners) {
+        for (const ContentObject& object : node.objects) {
+            const TextNode* number = nullptr;
+            for (const TextNode* text : object.texts)
+                if (const TextNode* id = object.layout->IsA("NetworkView") ? text->Find("m_ViewID") : nullptr)
+                    if (const TextNode* changed = id->Find("m_ID")) number = changed;
+            if (!number || number->scalar == "0") continue;
+            const auto [owner, isFree] = owners.emplace(number->scalar, node.name);
+            if (!isFree) m_Errors.Add(*number, "'" + node.name + "' has the view ID of '" + owner->second + "'.");
+        }
+        for (const auto& child : node.children) CheckViewIDs(*child, owners);
     }
 
     // Placing

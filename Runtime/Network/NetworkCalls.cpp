@@ -2,7 +2,6 @@
 // player a bit follows the mode, and if that is set the player's ID: the server is to pass it on.
 #include "Runtime/Network/NetworkManager.h"
 #include "Runtime/Network/RemoteMethod.h"
-#include "Runtime/Utilities/SuggestName.h"
 
 namespace Nuvak {
 
@@ -53,15 +52,12 @@ bool NetworkManager::CheckIsInSession(std::string_view operation) const {
 // Calling
 
 void NetworkManager::SendRPC(NetworkView& view, std::string_view name, RPCMode mode, NetworkPlayer target,
-                             BitReader arguments) {
-    if (!CheckIsInSession("Sending an RPC")) return;
-    if (!IsRemoteMethodName(name))
-        return NetworkError("Sending RPC '%s' failed because no script has that RPC: IMPLEMENT_SCRIPT lists it as "
-                            "CalledRemotely<&Class::%s>.%s",
-                            name, name, SuggestName(name, ListNamedMethods(true)));
+                             const PackedArguments& packed) {
+    if (!CheckIsInSession("Sending an RPC") || !CheckRemoteCall(*view.GetGameObject(), name, packed.types)) return;
     if (!view.GetViewID().IsAssigned())
         return NetworkError("Sending RPC '%s' failed because the view has no ID.", name);
 
+    const BitReader arguments = packed.bits.GetReader();
     const bool isForOne = mode == RPCMode::OnePlayer;
     const bool isOnlyForUs = isForOne ? target == GetOwnPlayer() : mode == RPCMode::Server && IsServer();
     const bool goesThroughServer = isForOne && IsClient() && !FindPlayer(target);

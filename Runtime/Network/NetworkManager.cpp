@@ -74,6 +74,7 @@ NetworkConnectionError NetworkManager::PrepareToJoin(const std::string& password
 NetworkConnectionError NetworkManager::Connect(const std::string& host, int port, const std::string& password) {
     if (const NetworkConnectionError error = PrepareToJoin(password, false)) return error;
     const SystemAddress server = SystemAddress::Resolve(host, port);
+    if (!server.IsAssigned()) NetworkError("Found no IPv4 address for '%s' and port %d.", host, port);
     if (m_UseProxy && server.IsAssigned()) {
         if (!m_Proxy.Resolve() || !m_Peer.Connect(m_Proxy.Get(), m_ProxyPassword)) {
             NetworkError("Failed to connect to proxy server at %s\n", m_Proxy.Get());

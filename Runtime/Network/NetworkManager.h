@@ -112,7 +112,8 @@ public:
     NetworkViewID AllocateViewID();
     NetworkPlayer FindOwner(const NetworkViewID& id) const { return m_Session.viewIDs.FindOwner(id); }
 
-    void SendRPC(NetworkView& view, std::string_view name, RPCMode mode, NetworkPlayer target, BitReader arguments);
+    void SendRPC(NetworkView& view, std::string_view name, RPCMode mode, NetworkPlayer target,
+                 const PackedArguments& arguments);
     /// From the server's buffer. No player and no view stand for any; a client can remove only its own.
     void RemoveRPCs(NetworkPlayer player, const NetworkViewID& viewID, GroupMask groups);
     const RPCBuffer& GetRPCBuffer() const { return m_Session.bufferedCalls; }

@@ -82,8 +82,8 @@ bool NetworkView::SetScope(NetworkPlayer id, bool isInScope) {
     return true;
 }
 
-void NetworkView::SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const BitWriter& arguments) {
-    GetNetworkManager().SendRPC(*this, name, mode, target, arguments.GetReader());
+void NetworkView::SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const PackedArguments& arguments) {
+    GetNetworkManager().SendRPC(*this, name, mode, target, arguments);
 }
 
 // State

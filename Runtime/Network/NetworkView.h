@@ -28,12 +28,26 @@
 //         GetTransform().SetPosition(Lerp(States[0].Place, States[1].Place, std::clamp(part, 0.0f, 1.0f)));
 //     }
 //
-// Where players push the same things, let the server move all bodies, and have the others send it their keys.
+// Where players push the same things, let the server move all bodies, and have the others send it their keys. Remote
+// calls would all wait for a lost one; an unreliable state doesn't. Each player makes his own Prefabs/Hand by
+// Network::Instantiate, with `NetworkView: {m_Observed: ".:Hand", m_StateSynchronization: Unreliable}` and this script:
+//
+//     void Hand::Update() { if (GetComponent<NetworkView>()->IsMine()) Push = Input::GetAxis("Horizontal"); }
+//     void Hand::OnSerializeNetworkView(BitStream& stream, const NetworkMessageInfo&) { stream.Serialize(Push); }
+//     void Hand::FixedUpdate() { if (Network::IsServer()) Cart->AddForce({Push * 20, 0, 0}); }
+//
+// What a player has made stays when he leaves, and when the session ends. To go with him, it needs:
+//
+//     void Hand::OnPlayerDisconnected(int player) {
+//         const auto view = GetComponent<NetworkView>();
+//         if (view->GetOwner() == player) Network::Destroy(view->GetViewID());
+//     }
+//     void Hand::OnDisconnectedFromServer(int) { Destroy(GetGameObject()); }
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"
 #include "Runtime/Network/ConnectedPlayer.h"
-#include "Runtime/Network/StatePacker.h"
+#include "Runtime/Network/PackedArguments.h"
 #include "Runtime/NetworkKit/NetworkMessages.h"
 
 #include <unordered_map>
@@ -81,10 +95,10 @@ public:
     /// Calls a method on the peers of the mode; on this one, if it is among them, at once. An error outside of a
     /// session.
     void RPC(std::string_view name, RPCMode mode, const auto&... arguments) {
-        SendRPC(name, mode, kNoPlayer, PackArguments(arguments...));
+        SendRPC(name, mode, kNoPlayer, PackArguments(ToArgument(arguments)...));
     }
     void RPC(std::string_view name, NetworkPlayer target, const auto&... arguments) {
-        SendRPC(name, RPCMode::OnePlayer, target, PackArguments(arguments...));
+        SendRPC(name, RPCMode::OnePlayer, target, PackArguments(ToArgument(arguments)...));
     }
 
     // For the manager.
@@ -109,15 +123,7 @@ private:
         bool hasState = false; // the last one that was sent
     };
 
-    static void PackArgument(StatePacker& packer, const char* text) { PackArgument(packer, std::string(text)); }
-    static void PackArgument(StatePacker& packer, auto value) { packer.Serialize(value); }
-    static BitWriter PackArguments(const auto&... arguments) {
-        BitWriter bits;
-        [[maybe_unused]] StatePacker packer(bits);
-        (PackArgument(packer, arguments), ...);
-        return bits;
-    }
-    void SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const BitWriter& arguments);
+    void SendRPC(std::string_view name, RPCMode mode, NetworkPlayer target, const PackedArguments& arguments);
 
     bool IsDeltaCompressed() const {
         return m_StateSynchronization == NetworkStateSynchronization::ReliableDeltaCompressed;

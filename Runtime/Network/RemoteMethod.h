@@ -5,11 +5,11 @@
 //
 //     GetComponent<NetworkView>()->RPC("Say", RPCMode::All, "Hello");
 //
-// Parameters are of the types that StatePacker knows. One of the type NetworkMessageInfo isn't sent, but filled in on
-// arrival. The method may be a coroutine.
+// Parameters are of the types that PackedArguments.h lists, and so are the arguments: 1 is no float. One of the type
+// NetworkMessageInfo isn't sent, but filled in on arrival. The method may be a coroutine.
 #pragma once
 
-#include "Runtime/Network/StatePacker.h"
+#include "Runtime/Network/PackedArguments.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 namespace Nuvak {
@@ -28,6 +28,9 @@ struct PackMonoRPC {
 
 /// Whether any script class has such a method.
 bool IsRemoteMethodName(std::string_view name);
+/// Whether one that a call on the game object can reach takes arguments of these types. If not, the reason is in the
+/// log.
+bool CheckRemoteCall(const GameObject& gameObject, std::string_view name, std::string_view types);
 
 /// The one argument of a remote method in the table of its class.
 struct RemoteArguments {
@@ -53,11 +56,16 @@ Coroutine UnpackAndCall(Result (S::*method)(Parameters...), Script& script, cons
     }
 }
 
+template <class S, class Result, class... Parameters>
+std::string_view ListParameterTypes(Result (S::*)(Parameters...)) {
+    return ListArgumentTypes<std::remove_cvref_t<Parameters>...>();
+}
+
 /// For IMPLEMENT_SCRIPT, in place of CalledByName.
 template <auto kMethod> void CalledRemotely(ScriptClass& scriptClass) {
     scriptClass.namedMethods.push_back({.name = GetMethodName<kMethod>(),
                                         .parameter = DescribeScriptParameter<RemoteArguments>(),
-                                        .isRemoteCall = true,
+                                        .remoteParameters = ListParameterTypes(kMethod),
                                         .call = [](Script& script, const ScriptArgument& argument) {
                                             return UnpackAndCall(kMethod, script, argument.Get<RemoteArguments>());
                                         }});

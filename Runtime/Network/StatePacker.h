@@ -36,6 +36,7 @@ public:
     bool HasChanged() const { return m_HasChanged; }
     /// Whether all values that were read were there, and sound.
     bool IsOk() const { return m_Reader.IsOk(); }
+    bool IsAtEnd() const { return m_Reader.GetBitsLeft() == 0; }
 
     void Serialize(bool& value);
     void Serialize(uint8_t& value);

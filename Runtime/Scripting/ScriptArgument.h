@@ -74,9 +74,11 @@ private:
 struct NamedScriptMethod {
     std::string_view name;
     ScriptParameter parameter;
-    bool isRemoteCall = false; ///< other players may call it
+    std::string_view remoteParameters = {}; ///< "(int, float)", when other players may call it
     /// Only for an argument that fits. The result is empty unless the method is a coroutine.
     Coroutine (*call)(Script& script, const ScriptArgument& argument);
+
+    bool IsRemote() const { return !remoteParameters.empty(); }
 };
 
 } // namespace Nuvak

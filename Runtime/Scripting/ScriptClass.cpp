@@ -46,7 +46,7 @@ std::vector<std::string> ListNamedMethods(bool areRemoteCalls) {
     std::vector<std::string> names;
     for (const ScriptClass* scriptClass : scriptClasses)
         for (const NamedScriptMethod& method : scriptClass->namedMethods)
-            if (method.isRemoteCall == areRemoteCalls) names.emplace_back(method.name);
+            if (method.IsRemote() == areRemoteCalls) names.emplace_back(method.name);
     return names;
 }
 

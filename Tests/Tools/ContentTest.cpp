@@ -658,6 +658,8 @@ TEST_F(Content, MistakesNameTheirPlaceAndWhatWasExpected) {
         {"tag: Finis",
          "There is no tag 'Finis'. Project.yaml adds one by 'TagManager: {tags: [Finis]}'. Did you mean 'Finish'?"},
         {"active: 1", "Expected true or false for 'm_IsActive', found '1'."},
+        {"components: [NetworkView: {m_ViewID: {m_ID: 7}}, NetworkView: {m_ViewID: {m_ID: 7}}]",
+         "'Well' has the view ID of 'Well'."},
         // Prefabs
         {"prefab: Prefabs/Towr", "There is no prefab 'Prefabs/Towr'. Did you mean 'Prefabs/Tower'?"},
         {"{prefab: Prefabs/Tower, components: [Transform]}", "The prefab has its Transform. Change it with 'set:"},

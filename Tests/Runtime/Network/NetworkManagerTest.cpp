@@ -57,6 +57,34 @@ TEST_F(NetworkManagerTest, LetsTheSameScriptsPlayAloneAsAServerWithoutPlaces) {
     EXPECT_THAT(g_Heard, ElementsAre("say hello by 0"));
 }
 
+TEST_F(NetworkManagerTest, CallsMethodsOnlyWithWhatTheyTake) {
+    Serve();
+    TestPeer client;
+    Join(client);
+    g_Heard.clear();
+    NetworkView &talker = Find<NetworkView>("Talker"), &mover = Find<NetworkView>("Mover");
+    talker.RPC("SetScore", RPCMode::AllBuffered, 1.5f);
+    EXPECT_TRUE(WasReported("Sending RPC 'SetScore(float)' failed because it is declared as Talker::SetScore(int)."));
+    talker.RPC("Say", RPCMode::AllBuffered);
+    EXPECT_TRUE(WasReported("Sending RPC 'Say()' failed because it is declared as Talker::Say(std::string)."));
+    mover.RPC("ChangeLevel", RPCMode::OthersBuffered, 0, 1, 2); // the others may have a Talker there
+    EXPECT_TRUE(WasReported("Sending RPC 'ChangeLevel(int, int, int)' failed because"));
+    mover.RPC("Shout", RPCMode::OthersBuffered, "hello");
+    EXPECT_TRUE(WasReported("Sending RPC 'Shout' failed because no script has that RPC"));
+
+    BitWriter tooLong;
+    kTalker.Write(tooLong);
+    tooLong.WriteBits(static_cast<uint32_t>(RPCMode::AllBuffered), 3);
+    tooLong.WriteUInt64(5);
+    Send(client, MakeCall("SetScore", tooLong));
+    Settle(client);
+    EXPECT_TRUE(WasReported("'SetScore' of 'Talker'.\nHere that is Talker::SetScore(int)."));
+
+    EXPECT_EQ(client.Count(kMessageRemoteCall), 0u);
+    EXPECT_THAT(GetNetworkManager().GetRPCBuffer().GetCalls(), IsEmpty());
+    EXPECT_THAT(g_Heard, IsEmpty());
+}
+
 TEST_F(NetworkManagerTest, WelcomesClientsWithIDsThatNeverComeBack) {
     Serve();
     TestPeer first, second;
@@ -178,7 +206,8 @@ TEST_F(NetworkManagerTest, TellsWhyItCouldNotJoin) {
     TestPeer full(0), locked;
     TestFacilitator facilitator;
     locked.SetIncomingPassword("secret");
-    EXPECT_EQ(Network::Connect("", 1), kIncorrectParameters);
+    EXPECT_EQ(Network::Connect("::1", 1), kIncorrectParameters);
+    EXPECT_TRUE(WasReported("Found no IPv4 address for '::1' and port 1."));
     Network::Connect("127.0.0.1", full.GetPort());
     EXPECT_TRUE(WaitToHear("failed 18"));
     Network::Connect("127.0.0.1", locked.GetPort(), "guess");
