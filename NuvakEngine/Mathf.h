@@ -5,6 +5,7 @@
 #include "Runtime/Math/Quaternionf.h"
 
 #include <cmath>
+#include <concepts>
 
 namespace Nuvak {
 
@@ -19,9 +20,11 @@ inline float Atan(float value) { return std::atan(value); }
 inline float Atan2(float y, float x) { return std::atan2(y, x); }
 inline float Pow(float base, float exponent) { return std::pow(base, exponent); }
 
-// The first value says whether these work on floats or on ints.
+// The first value says whether these work on floats or on ints, but Max(0, 0.5f) is 0.5f.
 template <class T> constexpr T Min(T a, std::type_identity_t<T> b) { return a < b ? a : b; }
 template <class T> constexpr T Max(T a, std::type_identity_t<T> b) { return b >= a ? b : a; }
+template <std::integral A, std::floating_point B> constexpr B Min(A a, B b) { return Min(static_cast<B>(a), b); }
+template <std::integral A, std::floating_point B> constexpr B Max(A a, B b) { return Max(static_cast<B>(a), b); }
 /// The bounds may be the wrong way round: the lower one is tried first.
 template <class T> constexpr T Clamp(T value, std::type_identity_t<T> min, std::type_identity_t<T> max) {
     return value < min ? min : value > max ? max : value;

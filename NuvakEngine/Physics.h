@@ -1,19 +1,41 @@
 // The world of rigid bodies as scripts see it. Including this brings bodies, colliders, joints and collisions along.
 //
-// A hero is a body that doesn't fall over, in a capsule that doesn't stick to walls. He walks by the arrow keys:
+// A hero is a body that doesn't fall over, in a capsule that doesn't stick to walls. He walks by the arrow keys, on
+// stairs and ferries too. With 10 kg he shoves crates, but hardly a safe; the heavier he is, the harder he pushes:
 //
-//     - Rigidbody: {m_Constraints: [RotationX, RotationY, RotationZ], m_Interpolate: Interpolate}
-//     - CapsuleCollider: {m_Height: 2, m_Material: Materials/Slippery}
+//     - Rigidbody: {m_Mass: 10, m_Constraints: [RotationX, RotationY, RotationZ], m_Interpolate: Interpolate}
+//     - CapsuleCollider: {m_Height: 2, m_Radius: 0.3, m_Material: Materials/Slippery}
 //     - Hero
 //
 //     PhysicMaterial: {dynamicFriction: 0, staticFriction: 0, frictionCombine: Minimum} # Materials/Slippery.yaml
 //
 //     void Hero::FixedUpdate() {
 //         Rigidbody& body = *GetComponent<Rigidbody>();
-//         const bool stands = Physics::Raycast(body.GetPosition(), {0, -1, 0}, 1.1f);
-//         const float rise = stands && Input::GetKey("space") ? 5 : body.GetVelocity().y;
-//         body.SetVelocity({Input::GetAxis("Horizontal") * Speed, rise, Input::GetAxis("Vertical") * Speed});
+//         Vector3 velocity = body.GetVelocity();
+//         Vector3 way = {Input::GetAxis("Horizontal") * Speed, 0, Input::GetAxis("Vertical") * Speed};
+//         RaycastHit ground;
+//         if (velocity.y < 3 && Physics::Raycast(body.GetPosition(), {0, -1, 0}, ground, 1.4f)) {
+//             if (const Ref<Rigidbody> ferry = ground.collider->GetRigidbody()) way += ferry->GetVelocity();
+//             if (Input::GetKey("space")) velocity.y = 5;
+//             else if (velocity.y < 0 && ground.distance > 1.2f) velocity.y = -3; // down the stairs, not over them
+//         }
+//         way.y = velocity.y;
+//         const float most = 40 * Time::GetDeltaTime() / Distance(way, velocity); // with more, he would push harder
+//         body.SetVelocity(Lerp(velocity, way, Mathf::Min(1, most)));
 //     }
+//
+// A door hangs where the face of its wall ends at the doorway, on the side to which it opens. In the middle of the wall
+// its edge would jam:
+//
+//     - Transform: {m_LocalPosition: [1, 0, -0.08]} # the wall is 0.16 thick
+//     - BoxCollider: {m_Size: [0.88, 2, 0.05], m_Center: [0.45, 1.01, 0.03]}
+//     - Rigidbody: {m_Mass: 20}
+//     - HingeJoint: {m_Axis: [0, 1, 0], m_UseLimits: true, m_Limits: {min: 0, max: 110}}
+//
+// Whoever runs into it opens it, and so does `SetSpring({200, 20, 100})` of its joint; with 0 as the last number it
+// shuts. While its body is kinematic, it is locked. A drawer is a `ConfigurableJoint` with `m_ZMotion: Limited` and
+// `m_LinearLimit: {limit: 0.2}`, and with the other motions locked. The limit holds to both sides of where it stands in
+// the level, which is half open.
 //
 // Bullets are small and fast, and would be on the other side of what they hit before anybody looks. Theirs is a
 // `Rigidbody: {m_CollisionDetection: ContinuousDynamic}`; with `Continuous` only what has no body stops them.

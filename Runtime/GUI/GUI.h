@@ -10,6 +10,8 @@
 // Positions are pixels from the top left of the innermost group, scroll area or window. Each "OnGUI" starts with the
 // built-in skin, enabled and white. All of this throws outside of that message, and none of it allocates.
 //
+// Keys write in text fields, but press no button: a menu for keys asks `Input` or the event for them.
+//
 // A press on a control also reaches `Input`; while GUIUtility::GetMouseUsed() says so, a game leaves it alone. Of the
 // controls only labels have tooltips. One without a text gives its own to what lies below, and who shows it asks for it
 // later in the same function:

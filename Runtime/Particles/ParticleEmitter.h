@@ -27,7 +27,8 @@ public:
     /// New particles are so many times as large and as fast as they were.
     void Magnify(float factor);
 
-    /// Adds one particle with just these values, unless the emitter is full. Angles are in degrees.
+    /// Adds one particle with just these values, unless the emitter is full. Angles are in degrees. A ParticleAnimator
+    /// paints over the colour, unless its "Does Animate Color?" is false.
     void Emit(const Vector3f& position, const Vector3f& velocity, float size, float energy, const ColorRGBAf& color,
               float rotation = 0, float angularVelocity = 0);
     void ClearParticles();

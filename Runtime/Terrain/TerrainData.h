@@ -14,7 +14,8 @@
 // Without m_AlphaTextures the first splat covers all.
 //
 // What is seen of them is a mesh of the game's own. This script makes it for the MeshFilter and MeshRenderer beside it,
-// and feels for the heights with rays. Its field is `Ref<TerrainData> Data;`.
+// and feels for the heights with rays. Its field is `Ref<TerrainData> Data;`. Its object is alone on its layer, or the
+// rays would find roofs too: `layer: Land`, with `TagManager: {User Layer 8: Land}` in Project.yaml.
 //
 //     void Land::Start() {
 //         constexpr int kCells = 100;
@@ -25,8 +26,9 @@
 //         for (uint32_t z = 0; z <= kCells; ++z)
 //             for (uint32_t x = 0; x <= kCells; ++x) {
 //                 const Vector2 place = {x / float(kCells), z / float(kCells)};
+//                 const Vector3 above = corner + Vector3{place.x * size.x, size.y + 1, place.y * size.z};
 //                 RaycastHit hit;
-//                 Physics::Raycast(corner + Vector3{place.x * size.x, size.y + 1, place.y * size.z}, {0, -1, 0}, hit);
+//                 Physics::Raycast(above, {0, -1, 0}, hit, kInfinity, 1 << GetGameObject().GetLayer());
 //                 points.push_back(hit.point - corner);
 //                 places.push_back(place);
 //                 const uint32_t a = z * (kCells + 1) + x, b = a + kCells + 1;
