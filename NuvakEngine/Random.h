@@ -14,7 +14,7 @@ float GetValue();
 /// Both ends included.
 float Range(float a, float b);
 template <class A, class B>
-    requires std::floating_point<A> || std::floating_point<B>
+requires std::floating_point<A> || std::floating_point<B>
 float Range(A a, B b) {
     return Range(static_cast<float>(a), static_cast<float>(b)); // Range(1, 2.5f)
 }

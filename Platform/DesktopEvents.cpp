@@ -165,7 +165,8 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
             m_IsMouseHeld = false;
             queue.CancelTouches();
-            for (int button = kMouseButton0 + 1; button < kJoystickButton0; ++button) FollowButton(button, false, queue);
+            for (int button = kMouseButton0 + 1; button < kJoystickButton0; ++button)
+                FollowButton(button, false, queue);
             queue.Push(PauseEvent());
         }
         if (event.window.event == SDL_WINDOWEVENT_LEAVE && !m_IsMouseHeld) queue.Push(HoverEvent{{-1, -1}});

@@ -81,8 +81,8 @@ struct ResumeEvent {};
 struct QuitEvent {};
 
 using PlatformEvent =
-    std::variant<TouchEvent, HoverEvent, MouseWayEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, TurnEvent, WindowSizeEvent,
-                 ExposeEvent, PauseEvent, ResumeEvent, QuitEvent, CompositionEvent>;
+    std::variant<TouchEvent, HoverEvent, MouseWayEvent, WheelEvent, KeyEvent, TextEvent, AccelerationEvent, TurnEvent,
+                 WindowSizeEvent, ExposeEvent, PauseEvent, ResumeEvent, QuitEvent, CompositionEvent>;
 
 class EventQueue {
 public:

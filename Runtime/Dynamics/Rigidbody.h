@@ -30,8 +30,8 @@ public:
 
     float GetMass() const { return m_Mass; }
     void SetMass(float mass);
-    /// In the body's own space, without its scale. Once it is set, it no longer follows the colliders. How hard the body
-    /// is to turn stays as it was.
+    /// In the body's own space, without its scale. Once it is set, it no longer follows the colliders. How hard the
+    /// body is to turn stays as it was.
     Vector3f GetCenterOfMass() const;
     void SetCenterOfMass(const Vector3f& center);
     float GetDrag() const { return m_Drag; }
@@ -47,7 +47,8 @@ public:
     /// A kinematic body is moved by scripts and animations only, and nothing stops it.
     bool GetIsKinematic() const { return m_IsKinematic; }
     void SetIsKinematic(bool isKinematic);
-    /// FreezeFlags. A frozen position is that of the centre of mass: a body that turns about its transform wants it there.
+    /// FreezeFlags. A frozen position is that of the centre of mass: a body that turns about its transform wants it
+    /// there.
     uint32_t GetConstraints() const { return m_Constraints; }
     void SetConstraints(uint32_t constraints);
     void SetCollisionDetection(CollisionDetection mode);

@@ -36,7 +36,8 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
         if (wasOutside || m_IsOutside) m_Position = place; // nobody saw the way there
         moveTo(place);
     }
-    if (const Vector2f way = std::exchange(m_HeldWay, {}); way != Vector2f()) input.MoveMouse(m_Position, {way.x, -way.y});
+    if (const Vector2f way = std::exchange(m_HeldWay, {}); way != Vector2f())
+        input.MoveMouse(m_Position, {way.x, -way.y});
     if (heldFingers > 0 || touches.GetTouchCount() == 0) m_Hover.reset();
 
     const Vector2f mouse = input.GetMousePosition();
@@ -49,7 +50,8 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
                      .clickCount = tapCount,
                      .isCancelled = isCancelled && type == kMouseUpEvent});
     };
-    const std::array held = {heldFingers > 0, heldFingers > 1}; // not the real mouse's right button, which clicks nothing
+    const std::array held = {heldFingers > 0,
+                             heldFingers > 1}; // not the real mouse's right button, which clicks nothing
     if (mouse != before) send(held[0] || held[1] ? kMouseDragEvent : kMouseMoveEvent, held[1] ? 1 : 0);
     for (const int button : {0, 1})
         if (std::exchange(m_HeldButtons[button], held[button]) != held[button])

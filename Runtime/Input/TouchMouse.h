@@ -29,7 +29,7 @@ private:
     int m_HeldFingers = 0;
     Vector2f m_Position;
     std::optional<Vector2f> m_Hover; // that isn't followed yet
-    bool m_IsOutside = true; // of the window
+    bool m_IsOutside = true;         // of the window
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
     std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them

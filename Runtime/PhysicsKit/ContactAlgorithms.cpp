@@ -66,8 +66,8 @@ struct Approach {
     btScalar margin;
 };
 
-/// How far from each other two shapes have contacts besides their motion, the smaller one of which has this size. Of two
-/// free bodies that move together, one may be stopped while the other goes on.
+/// How far from each other two shapes have contacts besides their motion, the smaller one of which has this size. Of
+/// two free bodies that move together, one may be stopped while the other goes on.
 btScalar FindMargin(const btCollisionObjectWrapper& first, const btCollisionObjectWrapper& second, btScalar size,
                     btScalar seconds) {
     const btScalar resting = kRestingMargin * size;

@@ -236,8 +236,8 @@ TEST(EventFile, NamesTheOddLine) {
         {"-1 pause", "'-1' is out of range"},
         {"2 pause", "the line before is of a later frame"},
         {"5", "it ends too early"},
-        {"5 jump",
-         "there is no event 'jump', only touch, hover, way, wheel, key, type, compose, tilt, turn, pause, resume and size"},
+        {"5 jump", "there is no event 'jump', only touch, hover, way, wheel, key, type, compose, tilt, turn, pause, "
+                   "resume and size"},
         {"5 turn over", "the device can't be turned 'over'"},
         {"5 turn face-up now", "'now' is too much"},
         {"5 pause now", "'now' is too much"},

@@ -79,7 +79,8 @@ TEST_F(RigidbodyTest, WhatAScriptMovesHitsAndCarries) {
     bat.MoveTo({}, {});
     bat.SetIsKinematic(true);
     bat.SetVelocity({40, 0, 0});
-    EXPECT_THAT(TakeReports(), ElementsAre(HasSubstr("MoveTo is for kinematic bodies"), HasSubstr("takes no velocity")));
+    EXPECT_THAT(TakeReports(),
+                ElementsAre(HasSubstr("MoveTo is for kinematic bodies"), HasSubstr("takes no velocity")));
     ball.SetUseGravity(false);
     for (int i = 1; i <= 200; ++i) {
         const float time = kStep * static_cast<float>(i);
