@@ -21,8 +21,8 @@ inline void SetOrientation(ScreenOrientation orientation) { GetScreenManager().R
 
 inline bool GetFullScreen() { return false; }
 
-/// Hides the cursor and holds it where it is, for games that look around with the mouse: the axes "Mouse X" and "Mouse
-/// Y" then know no end.
+/// Hides the cursor and holds it where it is, for games that look around with the mouse. The axes "Mouse X" and
+/// "Mouse Y" then know no end.
 inline bool GetLockCursor() { return GetScreenManager().IsCursorLocked(); }
 inline void SetLockCursor(bool isLocked) { GetScreenManager().LockCursor(isLocked); }
 

@@ -47,8 +47,7 @@ public:
     /// A kinematic body is moved by scripts and animations only, and nothing stops it.
     bool GetIsKinematic() const { return m_IsKinematic; }
     void SetIsKinematic(bool isKinematic);
-    /// FreezeFlags. A frozen position is that of the centre of mass: a body that turns about its transform wants it
-    /// there.
+    /// FreezeFlags. A frozen position is that of the centre of mass.
     uint32_t GetConstraints() const { return m_Constraints; }
     void SetConstraints(uint32_t constraints);
     void SetCollisionDetection(CollisionDetection mode);

@@ -50,8 +50,7 @@ void TouchMouse::Update(const TouchInput& touches, InputManager& input, InputEve
                      .clickCount = tapCount,
                      .isCancelled = isCancelled && type == kMouseUpEvent});
     };
-    const std::array held = {heldFingers > 0,
-                             heldFingers > 1}; // not the real mouse's right button, which clicks nothing
+    const std::array held = {heldFingers > 0, heldFingers > 1}; // the real mouse's right button clicks nothing
     if (mouse != before) send(held[0] || held[1] ? kMouseDragEvent : kMouseMoveEvent, held[1] ? 1 : 0);
     for (const int button : {0, 1})
         if (std::exchange(m_HeldButtons[button], held[button]) != held[button])
