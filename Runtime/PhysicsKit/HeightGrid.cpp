@@ -35,6 +35,13 @@ HeightGrid::Place HeightGrid::FindCell(const btVector3& point) const {
     return {find(point.x() / m_Scale.x(), m_CountX), find(point.z() / m_Scale.z(), m_CountZ)};
 }
 
+bool HeightGrid::IsAbove(const btVector3& point) const {
+    const Place cell = FindCell(point);
+    const bool isInFirst = point.z() / m_Scale.z() - cell.z > point.x() / m_Scale.x() - cell.x;
+    const auto [a, b, c] = GetCorners(2 * IndexOf(cell) + (isInFirst ? 0 : 1));
+    return (b - a).cross(c - a).dot(point - a) > 0;
+}
+
 std::array<HeightGrid::Place, 3> HeightGrid::GetCornerPlaces(uint32_t triangle) const {
     const auto [x, z] = PlaceOf(triangle / 2);
     if (triangle % 2 == 0) return {{{x, z}, {x, z + 1}, {x + 1, z + 1}}};

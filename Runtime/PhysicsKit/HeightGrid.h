@@ -24,6 +24,9 @@ public:
     std::array<btVector3, 3> GetCorners(uint32_t triangle) const;
     MeshTriangle GetTriangle(uint32_t triangle) const;
 
+    /// Beyond the borders, the last triangle goes on.
+    bool IsAbove(const btVector3& point) const;
+
     /// Visits the numbers of the triangles whose cells reach into the box.
     template <class Visit> void ForEachTriangle(const btVector3& min, const btVector3& max, Visit visit) const {
         const Place first = FindCell(min), last = FindCell(max);

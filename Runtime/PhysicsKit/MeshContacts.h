@@ -55,7 +55,7 @@ private:
     void TouchSolid(const MeshTriangle& triangle);
     // These two improve `best`. False when the two are out of range.
     bool SeparateBySolidFaces(const MeshTriangle& triangle, Separation& best) const;
-    bool SeparateByEdges(const MeshTriangle& triangle, Separation& best) const;
+    bool SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const;
     void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);
     void TouchSolidFace(const MeshTriangle& triangle, const ConvexSolid::Face& face);
     void TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal);
@@ -64,17 +64,27 @@ private:
     void Add(const MeshContact& contact);
     void DropHiddenEdges();
     void LeaveTheShortWay();
-    void KeepBest();
+    size_t PutSupportFirst();
+    void KeepBest(size_t kept);
 
     const CollisionMeshData* m_Mesh = nullptr;
     btVector3 m_Motion;
     std::span<const btVector3> m_LastNormals;
+    bool m_IsAboveGround = false; ///< over a height field
     float m_Range = 0;
     float m_Size = 0; ///< half of the shape's
     ConvexSolid m_Solid;
     btVector3 m_SolidMiddle;
     ContactPolygon m_Polygon;
     std::vector<MeshContact> m_Contacts;
+
+    /// A contact as the shape would stand on it.
+    struct Foot {
+        btVector3 place; ///< beside the shape's middle
+        btScalar height; ///< how far the shape can sink until it meets
+        MeshContact contact;
+    };
+    std::vector<Foot> m_Feet;
 };
 
 } // namespace Nuvak

@@ -229,6 +229,71 @@ INSTANTIATE_TEST_SUITE_P(Each, WallTest,
                                           testing::ValuesIn(kSizes), testing::Range(0, kRounds)),
                          NameOf);
 
+TEST_F(AnySizeTest, HillsHoldWhateverFallsOnThem) {
+    constexpr int kCount = 24;
+    std::mt19937 random(3);
+    const auto number = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    for (const float each : {0.05f, 0.6f, 60.0f})
+        for (const float cell : {1.0f, 3.0f})
+            for (const bool isTerrain : {true, false}) {
+                SetSize(each);
+                scene.SetLayersCollide(1, 1, false);
+                const float width = cell * size;
+                std::vector<int16_t> heights;
+                std::vector<Vector3f> points;
+                std::vector<uint32_t> triangles;
+                for (int x = 0; x < kCount; ++x)
+                    for (int z = 0; z < kCount; ++z) {
+                        heights.push_back(static_cast<int16_t>(number(-1000, 1000)));
+                        points.push_back(Vector3f(x, heights.back() * 0.0003f, z) * width);
+                        const uint32_t a = x * kCount + z, b = a + 1, c = a + kCount, d = c + 1;
+                        if (x + 1 < kCount && z + 1 < kCount) triangles.insert(triangles.end(), {a, b, d, a, d, c});
+                    }
+                MemoryStream stream;
+                CookHeightField({kCount, kCount, heights, Vector3f(1, 0.0003f, 1) * width}, stream);
+                const ActorId hills =
+                    AddStatic(MeshGeometry{isTerrain ? CollisionMesh::Create(stream) : Cook({points, triangles})});
+
+                std::vector<std::pair<const Form*, ActorId>> bodies;
+                for (int i = 0; i < 20; ++i)
+                    for (const Form& form : forms) {
+                        const float middle = kCount * cell / 2, reach = middle / 2;
+                        const Vector3f place(middle + number(-reach, reach), 0.3f * cell + number(0.8f, 2),
+                                             middle + number(-reach, reach));
+                        const ActorId body = Add(form, place);
+                        const Vector3f axis = Normalize(Vector3f(number(-1, 1), number(-1, 1), number(0.1f, 1)));
+                        scene.SetPose(body, {place * size, AxisAngleToQuaternion(axis, number(0, 6))});
+                        scene.SetVelocity(body, {0, number(-1, 0) * speed, 0});
+                        scene.SetLayer(scene.GetShape(body, 0), 1);
+                        bodies.emplace_back(&form, body);
+                    }
+                Run(6 * size / speed);
+                for (const auto& [form, body] : bodies) {
+                    EXPECT_GT(PlaceOf(body).y, -0.3f * cell)
+                        << form->name << " of " << each << " on " << (isTerrain ? "terrain" : "a mesh")
+                        << " with cells of " << cell;
+                    scene.DestroyActor(body);
+                }
+                scene.DestroyActor(hills);
+            }
+}
+
+TEST_F(AnySizeTest, ACrateFallsAsleepAcrossABendOfTheGround) {
+    for (const float each : {0.6f, 60.0f})
+        for (const float bend : {0.01f, 0.02f, 0.04f, 0.2f})
+            for (const float offset : {0.0f, 0.05f, 0.2f}) {
+                SetSize(each);
+                const auto height = [&](float x) { return -bend / 3 * std::abs(x); };
+                const ActorId ground = AddStatic(MeshGeometry{CookGround(height, -3 * size, 3 * size, 3 * size)});
+                const ActorId crate =
+                    AddBody(BoxGeometry{Vector3f::kOne * (size / 2)}, Vector3f(offset, 0.6f, 0) * size);
+                Run(10);
+                EXPECT_TRUE(scene.IsSleeping(crate)) << each << " bent by " << bend << " at " << offset;
+                scene.DestroyActor(crate);
+                scene.DestroyActor(ground);
+            }
+}
+
 TEST_F(AnySizeTest, ThingsStandOnEachOtherAndFallAsleep) {
     for (const auto& [each, count] : {std::pair(0.016f, 5), {0.05f, 10}, {0.3f, 10}, {0.6f, 10}, {60.0f, 10}})
         for (const bool isHull : {false, true}) {
