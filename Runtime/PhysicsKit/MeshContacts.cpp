@@ -292,7 +292,7 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
 bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, Separation& best) const {
     // Where the surface goes on that way, another triangle touches the face, and this one only lies behind it. But what
     // reaches into the solid must hold it: the other one may do so far beside it.
-    float hidden = -std::numeric_limits<float>::max();
+    btScalar hidden = -std::numeric_limits<float>::max();
     for (const ConvexSolid::Face& face : m_Solid.faces) {
         btScalar distance = Lowest(triangle.corners, face.normal) - face.offset;
         // Below the surface there is more ground, so a thin thing that was pressed in isn't past it.
@@ -304,7 +304,7 @@ bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, Separ
         else
             hidden = std::max(hidden, distance);
     }
-    return hidden < std::max(best.distance + kSlant * m_Size, 0.0f);
+    return hidden < std::max<btScalar>(best.distance + kSlant * m_Size, 0);
 }
 
 bool MeshContactFinder::SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const {
