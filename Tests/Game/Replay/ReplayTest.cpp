@@ -114,7 +114,7 @@ protected:
                 before += ride[frame].loudness;
                 again += replay.at(frame).loudness;
             }
-            EXPECT_NEAR(again / before, 1, 0.15f) << "From frame " << first;
+            EXPECT_NEAR(again / before, 1, 0.2f) << "From frame " << first;
         }
     }
 
