@@ -3,6 +3,8 @@
 // It has a frame: an anchor, an axis and a normal. The frame is fixed to both sides as they stand when the joint is
 // made, so that pose is where all its angles and distances are 0. Setting the anchor or an axis fixes that part anew.
 //
+// The links of a chain want to weigh a tenth of what hangs on them, or more: lighter ones part a little under the load.
+//
 // A joint that must hold more than its break force or torque lets go, "OnJointBreak" is sent, and it is destroyed.
 #pragma once
 

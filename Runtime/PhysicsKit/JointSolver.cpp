@@ -544,6 +544,7 @@ btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, 
                      AsSpan(m_tmpSolverContactFrictionConstraintPool));
         start = end;
     }
+    piles.StopAtWalls(AsSpan(m_tmpSolverBodyPool), AsSpan(m_tmpSolverContactConstraintPool), info.m_timeStep);
     for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
         const btSolverConstraint& solved = m_tmpSolverNonContactConstraintPool[i];
         auto& joint = *static_cast<JointConstraint*>(solved.m_originalContactPoint);

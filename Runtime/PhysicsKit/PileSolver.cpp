@@ -20,6 +20,9 @@ constexpr int kMostLayers = 50;
 
 constexpr int kNoLayer = std::numeric_limits<int>::max();
 
+/// With fewer rounds, the four corners of a box don't agree, and it turns.
+constexpr int kRounds = 6;
+
 /// Joints and wheels hold a body up as well, and a layer that settles would pull it away from them.
 bool MayPile(const btCollisionObject& object) {
     if (object.isStaticOrKinematicObject()) return true;
@@ -39,6 +42,16 @@ btSolverConstraint Harden(btSolverConstraint row, const btSolverBody& first, con
     row.m_rhs *= mass / row.m_jacDiagABInv;
     row.m_jacDiagABInv = mass;
     return row;
+}
+
+bool IsFirm(const btSolverBody& body) { return body.m_invMass.isZero(); }
+
+/// How fast the two still come nearer to each other than the row allows.
+btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second) {
+    return row.m_rhs / row.m_jacDiagABInv - row.m_contactNormal1.dot(first.m_deltaLinearVelocity) -
+           row.m_relpos1CrossNormal.dot(first.m_deltaAngularVelocity) -
+           row.m_contactNormal2.dot(second.m_deltaLinearVelocity) -
+           row.m_relpos2CrossNormal.dot(second.m_deltaAngularVelocity);
 }
 
 /// A body that gave way no more didn't feel this impulse of its load. It does in the next step, or a pile that leans
@@ -154,9 +167,6 @@ bool PileSolver::WouldSink(float seconds) {
 
 void PileSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,
                         std::span<const btSolverConstraint> frictions) {
-    // With fewer, the four corners of a box don't agree, and it turns.
-    constexpr int kRounds = 6;
-
     m_Contacts.clear();
     m_Frictions.clear();
     for (const btSolverConstraint& contact : contacts) {
@@ -185,6 +195,32 @@ void PileSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstr
     }
     for (const btSolverConstraint& contact : contacts)
         for (const int body : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) bodies[body].m_invMass.setZero();
+}
+
+void PileSolver::StopAtWalls(std::span<btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
+                             float seconds) {
+    constexpr float kNoticeable = 0.01f; // since each step adds to it
+    for (int layer = 0; layer < kMostLayers; ++layer) {
+        m_Contacts.clear();
+        for (const btSolverConstraint& contact : contacts) {
+            const btSolverBody &first = bodies[contact.m_solverBodyIdA], &second = bodies[contact.m_solverBodyIdB];
+            if (IsFirm(first) == IsFirm(second)) continue;
+            const auto sizeOf = [](const btSolverBody& body) {
+                return body.m_originalBody ? body.m_originalBody->getCollisionShape()->getAngularMotionDisc()
+                                           : BT_LARGE_FLOAT;
+            };
+            const btScalar most = kNoticeable * std::min(sizeOf(first), sizeOf(second));
+            if (GetExcessSpeed(contact, first, second) * seconds > most &&
+                MayPile(*(IsFirm(first) ? second : first).m_originalBody))
+                m_Contacts.push_back(Harden(contact, first, second));
+        }
+        if (m_Contacts.empty()) return;
+        for (int round = 0; round < kRounds; ++round)
+            for (const btSolverConstraint& contact : m_Contacts)
+                SolveRow(bodies[contact.m_solverBodyIdA], bodies[contact.m_solverBodyIdB], contact);
+        for (const btSolverConstraint& contact : m_Contacts)
+            for (const int body : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) bodies[body].m_invMass.setZero();
+    }
 }
 
 } // namespace Nuvak

@@ -30,6 +30,10 @@ public:
     void Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,
                 std::span<const btSolverConstraint> frictions);
 
+    /// Whatever is still pressed into something firm stops there, and is as firm to what presses it. Else heavy things
+    /// would push light ones through walls.
+    void StopAtWalls(std::span<btSolverBody> bodies, std::span<const btSolverConstraint> contacts, float seconds);
+
 private:
     struct Link {
         btPersistentManifold* manifold;

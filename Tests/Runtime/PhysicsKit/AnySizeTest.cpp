@@ -278,6 +278,29 @@ TEST_F(AnySizeTest, HillsHoldWhateverFallsOnThem) {
             }
 }
 
+TEST_F(AnySizeTest, AHeavyThingPressesALightOneThroughNoWall) {
+    for (const float each : {0.05f, 0.6f, 60.0f}) {
+        SetSize(each);
+        const ActorId wall =
+            AddStatic(BoxGeometry{Vector3f(0.3f, 5, 5) * size}, Vector3f(1.3f, 0, 0) * size); // its face is at 1
+        for (const float mass : {0.5f, 80.0f, 5000.0f})
+            for (const float part : {0.1f, 1.0f, 5.0f}) {
+                const ActorId ball = AddBody(SphereGeometry{size / 2}, {}, {.useGravity = false, .isContinuous = true});
+                const ActorId bat =
+                    AddBody(BoxGeometry{Vector3f(0.5f, 1, 1) * size}, Vector3f(-1.2f, 0, 0) * size,
+                            {.mass = mass, .freeze = kFreezeAll & ~kFreezePositionX, .useGravity = false});
+                for (int i = 0; i < 200; ++i) {
+                    scene.SetVelocity(bat, {part * speed, 0, 0});
+                    scene.Step(kStep);
+                    ASSERT_LT(PlaceOf(ball).x, 0.6f) << each << ", pressed by " << mass << " at " << part;
+                }
+                scene.DestroyActor(ball);
+                scene.DestroyActor(bat);
+            }
+        scene.DestroyActor(wall);
+    }
+}
+
 TEST_F(AnySizeTest, ACrateFallsAsleepAcrossABendOfTheGround) {
     for (const float each : {0.6f, 60.0f})
         for (const float bend : {0.01f, 0.02f, 0.04f, 0.2f})
