@@ -20,8 +20,7 @@ template <> inline constexpr const char* kArgumentType<std::vector<uint8_t>> = "
 template <> inline constexpr const char* kArgumentType<NetworkMessageInfo> = ""; // isn't sent
 
 template <class T>
-concept RemoteArgument = kArgumentType<T>
-!= nullptr;
+concept RemoteArgument = static_cast<bool>(kArgumentType<T>);
 
 /// "(int, float)"
 template <RemoteArgument... Types> std::string_view ListArgumentTypes() {

@@ -52,7 +52,7 @@ void FindFaces(btConvexHullShape& shape) {
     btConvexHullShape finder(&shape.getUnscaledPoints()->x(), shape.getNumPoints());
     finder.setMargin(0);
     finder.initializePolyhedralFeatures();
-    btConvexPolyhedron found = *finder.getConvexPolyhedron();
+    const btConvexPolyhedron& found = *finder.getConvexPolyhedron();
     const btScalar tolerance = kRoundedPart * found.mE.length();
 
     std::vector<btVector3> areas;
@@ -86,7 +86,7 @@ void FindFaces(btConvexHullShape& shape) {
         joined.m_faces.push_back(MakeFace(found, std::move(corners), area.normalized()));
     }
     if (joined.m_faces.size() == 0 || joined.m_faces.size() == found.m_faces.size())
-        return shape.setPolyhedralFeatures(found);
+        return shape.setPolyhedralFeatures(const_cast<btConvexPolyhedron&>(found)); // which Bullet only copies
     joined.initialize();
     shape.setPolyhedralFeatures(joined);
 }
