@@ -139,6 +139,7 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
         FollowMouse(queue);
         return;
     case SDL_MOUSEMOTION:
+        if (m_Window.HoldsPointer() && m_IsUserAway) return;
         if (m_Window.HoldsPointer())
             return queue.Push(MouseWayEvent{{float(event.motion.xrel), float(event.motion.yrel)}});
         m_MousePosition = {float(event.motion.x), float(event.motion.y)};
@@ -163,14 +164,19 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
     case SDL_WINDOWEVENT:
         if (!SDL_GetWindowFromID(event.window.windowID)) return; // another one has taken its place
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+            m_IsUserAway = true;
             m_IsMouseHeld = false;
             queue.CancelTouches();
             for (int button = kMouseButton0 + 1; button < kJoystickButton0; ++button)
                 FollowButton(button, false, queue);
             queue.Push(PauseEvent());
         }
-        if (event.window.event == SDL_WINDOWEVENT_LEAVE && !m_IsMouseHeld) queue.Push(HoverEvent{{-1, -1}});
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) queue.Push(ResumeEvent());
+        if (event.window.event == SDL_WINDOWEVENT_LEAVE && !m_IsMouseHeld && !m_Window.HoldsPointer())
+            queue.Push(HoverEvent{{-1, -1}});
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
+            m_IsUserAway = false;
+            queue.Push(ResumeEvent());
+        }
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED) queue.Push(ExposeEvent());
         return;
     }

@@ -39,6 +39,7 @@ private:
     int m_Height;
     Vector2f m_MousePosition;
     bool m_IsMouseHeld = false;
+    bool m_IsUserAway = false; // the focus is elsewhere
     std::bitset<kKeyCodeCount> m_HeldKeys;
     DeviceOrientation m_Orientation = kLandscapeLeft;
     Vector3f m_Acceleration;

@@ -433,11 +433,6 @@ size_t MeshContactFinder::PutSupportFirst() {
 /// but too late.
 void MeshContactFinder::KeepBest(size_t kept) {
     if (m_Contacts.empty()) return;
-    if (kept == 0) {
-        std::iter_swap(m_Contacts.begin(), std::ranges::min_element(m_Contacts, {}, &MeshContact::distance));
-        kept = 1;
-    }
-
     const auto placeOnShape = [](const MeshContact& contact) {
         return contact.point + contact.normal * contact.distance;
     };
@@ -449,11 +444,18 @@ void MeshContactFinder::KeepBest(size_t kept) {
         const btScalar height = contact.distance - m_Contacts[0].distance;
         return result - height * height / 2;
     };
+    const auto isNew = [&](const MeshContact& contact) {
+        return newness(contact) > kTolerance * kTolerance * m_Size * m_Size;
+    };
+    // Where the shape already reaches into the ground, it must come out, whatever it would stand on.
+    const auto deepest =
+        std::ranges::min_element(m_Contacts.begin() + kept, m_Contacts.end(), {}, &MeshContact::distance);
+    if (kept == 0 || (deepest->distance < 0 && isNew(*deepest))) std::iter_swap(m_Contacts.begin() + kept++, deepest);
     for (; kept < std::min(m_Contacts.size(), kMaxContacts); ++kept) {
         const auto newest =
             std::max_element(m_Contacts.begin() + kept, m_Contacts.end(),
                              [&](const MeshContact& a, const MeshContact& b) { return newness(a) < newness(b); });
-        if (newness(*newest) <= kTolerance * kTolerance * m_Size * m_Size) break;
+        if (!isNew(*newest)) break;
         std::iter_swap(m_Contacts.begin() + kept, newest);
     }
     m_Contacts.resize(kept);

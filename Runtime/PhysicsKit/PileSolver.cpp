@@ -30,6 +30,17 @@ bool MayPile(const btCollisionObject& object) {
     return actor.joints.empty() && actor.wheels.empty();
 }
 
+/// Not where something is pressed without end, or a heavy thing hits a light one, which would be flung away.
+bool MaySettle(const btPersistentManifold* manifold) {
+    constexpr btScalar kMostDifference = 8;
+    const btCollisionObject &first = *manifold->getBody0(), &second = *manifold->getBody1();
+    if (first.isKinematicObject() || second.isKinematicObject()) return false;
+    const btScalar mobility = btRigidBody::upcast(&first)->getInvMass(),
+                   otherMobility = btRigidBody::upcast(&second)->getInvMass();
+    return mobility == 0 || otherMobility == 0 ||
+           std::max(mobility, otherMobility) <= kMostDifference * std::min(mobility, otherMobility);
+}
+
 /// The row as it is when bodies that have settled don't give way.
 btSolverConstraint Harden(btSolverConstraint row, const btSolverBody& first, const btSolverBody& second) {
     if (first.m_invMass.isZero()) row.m_angularComponentA.setZero();
@@ -85,6 +96,7 @@ std::span<const size_t> PileSolver::FindLayers(std::span<btPersistentManifold*> 
     m_LayerEnds.clear();
     m_Links.clear();
     m_Bodies.assign(bodies.size() + 1, {});
+    if (!std::ranges::all_of(manifolds, MaySettle)) return {};
     for (btPersistentManifold* manifold : manifolds) m_Links.push_back(MakeLink(*manifold));
     if (std::ranges::none_of(m_Links, [&](const Link& link) { return link.isStanding && link.lower != bodies.size(); }))
         return {};
@@ -200,18 +212,20 @@ void PileSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstr
 void PileSolver::StopAtWalls(std::span<btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
                              float seconds) {
     constexpr float kNoticeable = 0.01f; // since each step adds to it
+    constexpr float kSameLine = 0.95f;   // a cosine: what is pressed can still give way to the side
+    m_Pressed.assign(bodies.size(), btVector3(0, 0, 0));
     for (int layer = 0; layer < kMostLayers; ++layer) {
         m_Contacts.clear();
         for (const btSolverConstraint& contact : contacts) {
             const btSolverBody &first = bodies[contact.m_solverBodyIdA], &second = bodies[contact.m_solverBodyIdB];
             if (IsFirm(first) == IsFirm(second)) continue;
-            const auto sizeOf = [](const btSolverBody& body) {
-                return body.m_originalBody ? body.m_originalBody->getCollisionShape()->getAngularMotionDisc()
-                                           : BT_LARGE_FLOAT;
-            };
-            const btScalar most = kNoticeable * std::min(sizeOf(first), sizeOf(second));
-            if (GetExcessSpeed(contact, first, second) * seconds > most &&
-                MayPile(*(IsFirm(first) ? second : first).m_originalBody))
+            const auto [firm, loose] = IsFirm(first) ? std::pair(contact.m_solverBodyIdA, contact.m_solverBodyIdB)
+                                                     : std::pair(contact.m_solverBodyIdB, contact.m_solverBodyIdA);
+            const btRigidBody *wall = bodies[firm].m_originalBody, &body = *bodies[loose].m_originalBody;
+            if (wall && std::abs(m_Pressed[firm].dot(contact.m_contactNormal1)) < kSameLine) continue;
+            btScalar size = body.getCollisionShape()->getAngularMotionDisc();
+            if (wall) size = std::min(size, wall->getCollisionShape()->getAngularMotionDisc());
+            if (GetExcessSpeed(contact, first, second) * seconds > kNoticeable * size && MayPile(body))
                 m_Contacts.push_back(Harden(contact, first, second));
         }
         if (m_Contacts.empty()) return;
@@ -219,7 +233,11 @@ void PileSolver::StopAtWalls(std::span<btSolverBody> bodies, std::span<const btS
             for (const btSolverConstraint& contact : m_Contacts)
                 SolveRow(bodies[contact.m_solverBodyIdA], bodies[contact.m_solverBodyIdB], contact);
         for (const btSolverConstraint& contact : m_Contacts)
-            for (const int body : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) bodies[body].m_invMass.setZero();
+            for (const int body : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) {
+                if (IsFirm(bodies[body])) continue;
+                m_Pressed[body] = contact.m_contactNormal1;
+                bodies[body].m_invMass.setZero();
+            }
     }
 }
 

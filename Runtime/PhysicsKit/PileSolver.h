@@ -1,8 +1,8 @@
-// Lets heavy things stand on light ones, and small ones on each other. Only sources of this room include it.
+// Lets small things stand on each other, and holds what is pressed to a wall. Only sources of this room include it.
 //
-// Bullet's solver goes from contact to contact, and each one moves both of its bodies. So a weight gets through a light
-// body, or down a high pile, only after many rounds, and sinks until then. Where that would show, piles settle once
-// more at the end of a step, from the ground up: each layer comes to rest on the one below, which gives way no more.
+// Bullet's solver goes from contact to contact, and each one moves both of its bodies. So a weight gets down a high
+// pile only after many rounds, and sinks until then. Where that would show, piles settle once more at the end of a
+// step, from the ground up: each layer comes to rest on the one below, which gives way no more.
 #pragma once
 
 #include <LinearMath/btVector3.h>
@@ -58,6 +58,7 @@ private:
     std::vector<Body> m_Bodies; ///< the last one is the ground
     std::vector<size_t> m_LayerEnds;
     std::vector<btSolverConstraint> m_Contacts, m_Frictions;
+    std::vector<btVector3> m_Pressed; ///< along which line each body is pressed to a wall
 };
 
 } // namespace Nuvak

@@ -355,30 +355,27 @@ TEST_F(AnySizeTest, APileFallsOnlyWhenItLeansTooFar) {
             }
 }
 
-TEST_F(AnySizeTest, LightThingsCarryHeavyOnes) {
-    for (const float each : {0.2f, 6.0f})
-        for (const float drop : {0.0f, 0.1f, 1.5f}) {
-            SetSize(each);
-            scene.settings.gravity.y = -9.81f;
-            const ActorId floor = AddStatic(BoxGeometry{Vector3f(50, 1, 50) * size}, Vector3f(0, -1, 0) * size);
-            const ActorId board = AddBody(BoxGeometry{Vector3f(0.5f, 0.025f, 0.5f) * size},
-                                          Vector3f(0, 0.025f, 0) * size, {.mass = 0.3f});
-            const ActorId ball =
-                AddBody(SphereGeometry{0.5f * size}, Vector3f(0, 0.55f + drop, 0) * size, {.mass = 6.35f});
-
-            std::vector<ActorId> dominoes;
-            for (const float x : {2.6f, 3.4f})
-                for (const float z : {-0.4f, 0.4f})
-                    dominoes.push_back(AddBody(BoxGeometry{Vector3f(0.06f, 0.12f, 0.02f) * size},
-                                               Vector3f(x, 0.12f, z) * size, {.mass = 0.012f}));
-            const ActorId slab =
-                AddBody(BoxGeometry{Vector3f(0.5f, 0.05f, 0.5f) * size}, Vector3f(3, 0.29f, 0) * size, {.mass = 2});
-            Run(5);
-            EXPECT_NEAR(PlaceOf(ball).y, 0.55f, 0.01f) << each << ' ' << drop;
-            EXPECT_NEAR(PlaceOf(slab).y, 0.29f, 0.01f) << each;
-            for (const ActorId thing : {floor, board, ball, slab}) scene.DestroyActor(thing);
-            for (const ActorId thing : dominoes) scene.DestroyActor(thing);
+TEST_F(AnySizeTest, AHeavyThingFlingsNoLightOneAway) {
+    std::mt19937 random(1);
+    const auto number = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    for (const float mass : {5.0f, 70.0f}) {
+        SetSize(1);
+        const ActorId floor = AddStatic(BoxGeometry{{50, 1, 50}}, {0, -1, 0});
+        for (int i = 0; i < 40; ++i) {
+            const ActorId light = AddBody(BoxGeometry{{0.25f, 0.25f, 0.25f}}, {0, 0.25f, 0});
+            const ActorId heavy = AddBody(BoxGeometry{{0.25f, 0.25f, 0.25f}},
+                                          {number(-0.3f, 0.3f), 1.3f, number(-0.3f, 0.3f)}, {.mass = mass});
+            const Vector3f axis = Normalize(Vector3f(number(-1, 1), number(-1, 1), number(0.1f, 1)));
+            scene.SetPose(heavy, {scene.GetPose(heavy).position, AxisAngleToQuaternion(axis, number(0, 3))});
+            for (int step = 0; step < 100; ++step) {
+                scene.Step(kStep);
+                ASSERT_LT(scene.GetVelocity(light).Length(), 10) << mass << ", try " << i;
+            }
+            scene.DestroyActor(light);
+            scene.DestroyActor(heavy);
         }
+        scene.DestroyActor(floor);
+    }
 }
 
 TEST_F(AnySizeTest, AHeapOfBallsFallsAsleep) {
