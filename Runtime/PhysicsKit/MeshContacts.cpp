@@ -447,10 +447,11 @@ void MeshContactFinder::KeepBest(size_t kept) {
     const auto isNew = [&](const MeshContact& contact) {
         return newness(contact) > kTolerance * kTolerance * m_Size * m_Size;
     };
-    // Where the shape already reaches into the ground, it must come out, whatever it would stand on.
+    // Where the shape reaches deep into the ground, it must come out, whatever it would stand on.
     const auto deepest =
         std::ranges::min_element(m_Contacts.begin() + kept, m_Contacts.end(), {}, &MeshContact::distance);
-    if (kept == 0 || (deepest->distance < 0 && isNew(*deepest))) std::iter_swap(m_Contacts.begin() + kept++, deepest);
+    if (kept == 0 || (deepest->distance < -kSlant * m_Size && isNew(*deepest)))
+        std::iter_swap(m_Contacts.begin() + kept++, deepest);
     for (; kept < std::min(m_Contacts.size(), kMaxContacts); ++kept) {
         const auto newest =
             std::max_element(m_Contacts.begin() + kept, m_Contacts.end(),

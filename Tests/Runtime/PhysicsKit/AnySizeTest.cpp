@@ -278,6 +278,25 @@ TEST_F(AnySizeTest, HillsHoldWhateverFallsOnThem) {
             }
 }
 
+TEST_F(AnySizeTest, ABoardLiesOnUnevenGround) {
+    SetSize(1);
+    constexpr int kCount = 60;
+    std::vector<Vector3f> points;
+    std::vector<uint32_t> triangles;
+    for (int x = 0; x < kCount; ++x)
+        for (int z = 0; z < kCount; ++z) {
+            points.push_back({0.25f * x, 0.01f * std::sin(1.7f * x) * std::cos(1.3f * z), 0.25f * z});
+            const uint32_t a = x * kCount + z, b = a + 1, c = a + kCount, d = c + 1;
+            if (x + 1 < kCount && z + 1 < kCount) triangles.insert(triangles.end(), {a, b, d, a, d, c});
+        }
+    AddStatic(MeshGeometry{Cook({points, triangles})});
+    const ActorId board = AddBody(BoxGeometry{{1.5f, 0.05f, 0.75f}}, {7.6f, 0.35f, 7.5f}, {.mass = 30});
+    for (int step = 0; step < 1000; ++step) {
+        scene.Step(kStep);
+        ASSERT_GT(PlaceOf(board).y, 0.02f) << step;
+    }
+}
+
 TEST_F(AnySizeTest, AHeavyThingPressesALightOneThroughNoWall) {
     for (const float each : {0.05f, 0.6f, 60.0f}) {
         SetSize(each);
