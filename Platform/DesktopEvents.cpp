@@ -139,9 +139,10 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
         FollowMouse(queue);
         return;
     case SDL_MOUSEMOTION:
-        if (m_Window.HoldsPointer() && m_IsUserAway) return;
-        if (m_Window.HoldsPointer())
-            return queue.Push(MouseWayEvent{{float(event.motion.xrel), float(event.motion.yrel)}});
+        if (m_Window.HoldsPointer()) {
+            if (!m_IsUserAway) queue.Push(MouseWayEvent{{float(event.motion.xrel), float(event.motion.yrel)}});
+            return;
+        }
         m_MousePosition = {float(event.motion.x), float(event.motion.y)};
         FollowMouse(queue);
         if (!m_IsMouseHeld) queue.Push(HoverEvent{m_MousePosition});

@@ -41,10 +41,13 @@ bool MaySettle(const btPersistentManifold* manifold) {
            std::max(mobility, otherMobility) <= kMostDifference * std::min(mobility, otherMobility);
 }
 
+/// Static and kinematic bodies, and those that have settled.
+bool IsFirm(const btSolverBody& body) { return body.m_invMass.isZero(); }
+
 /// The row as it is when bodies that have settled don't give way.
 btSolverConstraint Harden(btSolverConstraint row, const btSolverBody& first, const btSolverBody& second) {
-    if (first.m_invMass.isZero()) row.m_angularComponentA.setZero();
-    if (second.m_invMass.isZero()) row.m_angularComponentB.setZero();
+    if (IsFirm(first)) row.m_angularComponentA.setZero();
+    if (IsFirm(second)) row.m_angularComponentB.setZero();
     const btScalar mobility = row.m_contactNormal1.dot(row.m_contactNormal1 * first.m_invMass) +
                               row.m_contactNormal2.dot(row.m_contactNormal2 * second.m_invMass) +
                               row.m_relpos1CrossNormal.dot(row.m_angularComponentA) +
@@ -54,8 +57,6 @@ btSolverConstraint Harden(btSolverConstraint row, const btSolverBody& first, con
     row.m_jacDiagABInv = mass;
     return row;
 }
-
-bool IsFirm(const btSolverBody& body) { return body.m_invMass.isZero(); }
 
 /// How fast the two still come nearer to each other than the row allows.
 btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second) {
@@ -72,13 +73,13 @@ void PassOn(const btSolverConstraint& row, btScalar impulse, std::span<const btS
     constexpr btScalar kPart = 0.5f;
     const btSolverBody *upper = &bodies[row.m_solverBodyIdA], *lower = &bodies[row.m_solverBodyIdB];
     const btVector3 *push = &row.m_contactNormal2, *turn = &row.m_angularComponentB;
-    if (upper->m_invMass.isZero()) {
+    if (IsFirm(*upper)) {
         std::swap(upper, lower);
         push = &row.m_contactNormal1;
         turn = &row.m_angularComponentA;
     }
     const btRigidBody* body = lower->m_originalBody;
-    if (!lower->m_invMass.isZero() || !body || body->isStaticOrKinematicObject()) return;
+    if (!IsFirm(*lower) || !body || body->isStaticOrKinematicObject()) return;
     const btScalar part = kPart * std::min<btScalar>(1, upper->m_invMass.x() / body->getInvMass());
     ActorRecord& actor = ActorOf(*body);
     actor.missedMotion.velocity += *push * (part * impulse * body->getInvMass());
@@ -93,10 +94,10 @@ void PileSolver::SetGravity(const btVector3& gravity) {
 
 std::span<const size_t> PileSolver::FindLayers(std::span<btPersistentManifold*> manifolds,
                                                std::span<btSolverBody> bodies, float seconds) {
+    if (!std::ranges::all_of(manifolds, MaySettle)) return {};
     m_LayerEnds.clear();
     m_Links.clear();
     m_Bodies.assign(bodies.size() + 1, {});
-    if (!std::ranges::all_of(manifolds, MaySettle)) return {};
     for (btPersistentManifold* manifold : manifolds) m_Links.push_back(MakeLink(*manifold));
     if (std::ranges::none_of(m_Links, [&](const Link& link) { return link.isStanding && link.lower != bodies.size(); }))
         return {};

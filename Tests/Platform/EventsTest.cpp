@@ -135,6 +135,11 @@ TEST_F(DesktopEventsTest, AHeldPointerStandsStillAndTheMouseGoesOn) {
     SendMouse(SDL_MOUSEBUTTONDOWN, 90, 90);
     SendMouse(SDL_MOUSEMOTION, 95, 95);
     EXPECT_THAT(Collect(), ElementsAre("way 7 7", "touch 0 began 10 20 from 10 20", "way 7 7"));
+
+    SendWindow(SDL_WINDOWEVENT_FOCUS_LOST);
+    SendMouse(SDL_MOUSEMOTION, 90, 90);
+    SendWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
+    EXPECT_THAT(Collect(), ElementsAre("touch 0 cancelled 10 20 from 10 20", "pause", "resume"));
 }
 
 TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
