@@ -26,6 +26,21 @@ inline PhysicsPose FromBullet(const btTransform& transform) {
     return {FromBullet(transform.getOrigin()), FromBullet(transform.getRotation())};
 }
 
+/// A vector's x, y, z and padding, where they stand. The processor reckons with all of them at once.
+using Axes [[gnu::vector_size(4 * sizeof(btScalar)), gnu::aligned(alignof(btScalar)), gnu::may_alias]] = btScalar;
+
+inline const Axes& AxesOf(const btVector3& v) { return reinterpret_cast<const Axes&>(v.m_floats); }
+inline Axes& AxesOf(btVector3& v) { return reinterpret_cast<Axes&>(v.m_floats); }
+
+inline btScalar Dot(const Axes& a, const Axes& b) {
+    const Axes products = a * b;
+    return products[0] + products[1] + products[2];
+}
+inline Axes Cross(const Axes& a, const Axes& b) {
+    const Axes turned = a * __builtin_shufflevector(b, b, 1, 2, 0, 3) - __builtin_shufflevector(a, a, 1, 2, 0, 3) * b;
+    return __builtin_shufflevector(turned, turned, 1, 2, 0, 3);
+}
+
 template <class T> std::span<T> AsSpan(btAlignedObjectArray<T>& array) {
     return {array.size() > 0 ? &array[0] : nullptr, static_cast<size_t>(array.size())};
 }

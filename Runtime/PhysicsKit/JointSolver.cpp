@@ -297,12 +297,6 @@ void JointConstraint::Pull(const Coordinate& coordinate, float spring, float dam
     row.maxImpulse = std::min(maxForce * m_Seconds, kUnlimited);
 }
 
-/// A vector's x, y, z and padding, where they stand.
-using Axes [[gnu::vector_size(4 * sizeof(btScalar)), gnu::aligned(alignof(btScalar)), gnu::may_alias]] = btScalar;
-
-static const Axes& AxesOf(const btVector3& v) { return reinterpret_cast<const Axes&>(v.m_floats); }
-static Axes& AxesOf(btVector3& v) { return reinterpret_cast<Axes&>(v.m_floats); }
-
 btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row) {
     const Axes &normal1 = AxesOf(row.m_contactNormal1), &normal2 = AxesOf(row.m_contactNormal2);
     btVector3 &velocity1 = first.internalGetDeltaLinearVelocity(), &spin1 = first.internalGetDeltaAngularVelocity();
@@ -338,6 +332,13 @@ btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConst
     return impulse;
 }
 
+btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second) {
+    return row.m_rhs / row.m_jacDiagABInv - row.m_contactNormal1.dot(first.m_deltaLinearVelocity) -
+           row.m_relpos1CrossNormal.dot(first.m_deltaAngularVelocity) -
+           row.m_contactNormal2.dot(second.m_deltaLinearVelocity) -
+           row.m_relpos2CrossNormal.dot(second.m_deltaAngularVelocity);
+}
+
 JointSolver::JointSolver() {
     m_cachedSolverMode = btContactSolverInfo().m_solverMode; // when this changes, Bullet takes its own functions again
     setConstraintRowSolverGeneric(SolveRow);
@@ -349,10 +350,12 @@ void JointSolver::convertContacts(btPersistentManifold** manifolds, int count, c
     std::ranges::sort(sorted, {}, &btPersistentManifold::m_index1a);
     size_t place = 0;
     m_LayerEnds.clear();
-    for (const size_t end : piles.FindLayers(sorted, AsSpan(m_tmpSolverBodyPool), info.m_timeStep)) {
-        for (; place < end; ++place) AddContacts(*sorted[place], true, info);
-        m_LayerEnds.push_back(static_cast<size_t>(m_tmpSolverContactConstraintPool.size()));
-    }
+    m_HasLoads = std::ranges::any_of(sorted, LoadSolver::IsLoad);
+    if (!m_HasLoads)
+        for (const size_t end : piles.FindLayers(sorted, AsSpan(m_tmpSolverBodyPool), info.m_timeStep)) {
+            for (; place < end; ++place) AddContacts(*sorted[place], true, info);
+            m_LayerEnds.push_back(static_cast<size_t>(m_tmpSolverContactConstraintPool.size()));
+        }
     for (; place < sorted.size(); ++place) AddContacts(*sorted[place], false, info);
     wheels.Join(AsSpan(m_tmpSolverBodyPool));
 }
@@ -519,16 +522,17 @@ void JointSolver::solveGroupCacheFriendlySplitImpulseIterations(btCollisionObjec
                 bodies, bodyCount, manifolds, manifoldCount, joints, jointCount, info, drawer);
 }
 
+void JointSolver::SolveJoints() {
+    for (const btSolverConstraint& row : AsSpan(m_tmpSolverNonContactConstraintPool))
+        SolveRow(m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
+}
+
 /// Joints are solved twice in each iteration. Contacts settle sooner than chains of bodies.
 btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
                                            btPersistentManifold** manifolds, int manifoldCount,
                                            btTypedConstraint** joints, int jointCount, const btContactSolverInfo& info,
                                            btIDebugDraw* drawer) {
-    for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
-        const btSolverConstraint& row = m_tmpSolverNonContactConstraintPool[i];
-        resolveSingleConstraintRowGeneric(m_tmpSolverBodyPool[row.m_solverBodyIdA],
-                                          m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
-    }
+    SolveJoints();
     const btScalar residual = btSequentialImpulseConstraintSolver::solveSingleIteration(
         iteration, bodies, bodyCount, manifolds, manifoldCount, joints, jointCount, info, drawer);
 
@@ -538,13 +542,21 @@ btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bo
 
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
                                                     const btContactSolverInfo& info) {
-    size_t start = 0;
-    for (const size_t end : m_LayerEnds) {
-        piles.Settle(AsSpan(m_tmpSolverBodyPool), AsSpan(m_tmpSolverContactConstraintPool).subspan(start, end - start),
-                     AsSpan(m_tmpSolverContactFrictionConstraintPool));
-        start = end;
+    const std::span bodyPool = AsSpan(m_tmpSolverBodyPool);
+    const std::span contacts = AsSpan(m_tmpSolverContactConstraintPool),
+                    frictions = AsSpan(m_tmpSolverContactFrictionConstraintPool);
+    const bool mayHaveLoads = m_HasLoads || wheels.HaveJoined() || m_tmpSolverNonContactConstraintPool.size() > 0;
+    if (!mayHaveLoads || !loads.Settle(bodyPool, contacts, frictions, info.m_timeStep, [this] {
+            SolveJoints();
+            wheels.Solve();
+        })) {
+        size_t start = 0;
+        for (const size_t end : m_LayerEnds) {
+            piles.Settle(bodyPool, contacts.subspan(start, end - start), frictions);
+            start = end;
+        }
     }
-    piles.StopAtWalls(AsSpan(m_tmpSolverBodyPool), AsSpan(m_tmpSolverContactConstraintPool), info.m_timeStep);
+    piles.StopAtWalls(bodyPool, contacts, info.m_timeStep);
     for (int i = 0; i < m_tmpSolverNonContactConstraintPool.size(); ++i) {
         const btSolverConstraint& solved = m_tmpSolverNonContactConstraintPool[i];
         auto& joint = *static_cast<JointConstraint*>(solved.m_originalContactPoint);

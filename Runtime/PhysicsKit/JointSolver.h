@@ -9,6 +9,7 @@
 // the impulse that it needed in the last step: chains and ragdolls then hold with few iterations.
 #pragma once
 
+#include "Runtime/PhysicsKit/LoadSolver.h"
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
 #include "Runtime/PhysicsKit/PileSolver.h"
 #include "Runtime/PhysicsKit/WheelSolver.h"
@@ -99,17 +100,21 @@ private:
 /// the last bit, but with all axes at once. Most of a step's time goes here.
 btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row);
 
+/// How fast the two still come nearer to each other than the row allows.
+btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second);
+
 /// What a contact holds by friction, on its first body: in the last step, and as the next one's first guess.
 btVector3 GetFriction(const btManifoldPoint& point);
 void SetFriction(btManifoldPoint& point, const btVector3& impulse);
 
 /// Bullet's solver for contacts, with our own joints in place of Bullet's, wheels, which take their turns with both,
-/// and piles, which settle at the end. Contacts and joints come in the world's order, which Bullet loses when it sorts
-/// them by islands.
+/// and loads and piles, which settle at the end. Contacts and joints come in the world's order, which Bullet loses when
+/// it sorts them by islands.
 class JointSolver final : public btSequentialImpulseConstraintSolver {
 public:
     JointSolver();
 
+    LoadSolver loads;
     PileSolver piles;
     WheelSolver wheels;
 
@@ -131,10 +136,12 @@ private:
     static void AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
                             btManifoldPoint& point);
     void StartFriction(btSolverConstraint& row, const btVector3& held);
+    void SolveJoints();
     void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
                 int hardEnd = -1);
 
     std::vector<size_t> m_LayerEnds; ///< among the contacts, where each layer of the piles ends
+    bool m_HasLoads = false;         ///< whether something heavy touches something light
     // Of each row.
     btAlignedObjectArray<int> m_Slots;
     btAlignedObjectArray<float> m_Velocities;

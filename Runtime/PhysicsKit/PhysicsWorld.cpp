@@ -197,6 +197,7 @@ void PhysicsWorld::calculateSimulationIslands() {
         if (manifold.getNumContacts() > 0) unite(*manifold.getBody0(), *manifold.getBody1());
     }
     for (const btTypedConstraint* joint : AsSpan(m_constraints)) unite(joint->getRigidBodyA(), joint->getRigidBodyB());
+    solver.wheels.ForEachPair(unite);
     m_islandManager->storeIslandActivationState(this);
 }
 

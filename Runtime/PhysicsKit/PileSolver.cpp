@@ -30,15 +30,9 @@ bool MayPile(const btCollisionObject& object) {
     return actor.joints.empty() && actor.wheels.empty();
 }
 
-/// Not where something is pressed without end, or a heavy thing hits a light one, which would be flung away.
+/// Not where something is pressed without end.
 bool MaySettle(const btPersistentManifold* manifold) {
-    constexpr btScalar kMostDifference = 8;
-    const btCollisionObject &first = *manifold->getBody0(), &second = *manifold->getBody1();
-    if (first.isKinematicObject() || second.isKinematicObject()) return false;
-    const btScalar mobility = btRigidBody::upcast(&first)->getInvMass(),
-                   otherMobility = btRigidBody::upcast(&second)->getInvMass();
-    return mobility == 0 || otherMobility == 0 ||
-           std::max(mobility, otherMobility) <= kMostDifference * std::min(mobility, otherMobility);
+    return !manifold->getBody0()->isKinematicObject() && !manifold->getBody1()->isKinematicObject();
 }
 
 /// Static and kinematic bodies, and those that have settled.
@@ -56,14 +50,6 @@ btSolverConstraint Harden(btSolverConstraint row, const btSolverBody& first, con
     row.m_rhs *= mass / row.m_jacDiagABInv;
     row.m_jacDiagABInv = mass;
     return row;
-}
-
-/// How fast the two still come nearer to each other than the row allows.
-btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second) {
-    return row.m_rhs / row.m_jacDiagABInv - row.m_contactNormal1.dot(first.m_deltaLinearVelocity) -
-           row.m_relpos1CrossNormal.dot(first.m_deltaAngularVelocity) -
-           row.m_contactNormal2.dot(second.m_deltaLinearVelocity) -
-           row.m_relpos2CrossNormal.dot(second.m_deltaAngularVelocity);
 }
 
 /// A body that gave way no more didn't feel this impulse of its load. It does in the next step, or a pile that leans

@@ -128,6 +128,7 @@ struct ActorRecord {
 
     Vector3f velocityGain;              ///< by the forces of this step
     LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
+    bool hasSettled = false;            ///< in the solver for loads, in the last step
 };
 
 inline ActorRecord& ActorOf(const btCollisionObject& object) {

@@ -157,6 +157,9 @@ public:
         m_Sideways = Push(*actor.body, *m_Ground->body, point, normal.cross(forward));
     }
 
+    const btRigidBody& GetBody() const { return *m_Shape->actor->body; }
+    const btRigidBody* GetGround() const { return m_Ground ? m_Ground->body.get() : nullptr; }
+
     /// Returns by how much it changed a velocity.
     float Solve(float maxPushSpeed) {
         if (!m_Ground) return 0;
@@ -256,6 +259,11 @@ void WheelSolver::FindGround(PhysicsWorld& world, std::span<ActorRecord* const> 
             if (wasAwake) m_Wheels.push_back(wheel);
         }
     }
+}
+
+void WheelSolver::ForEachPair(const std::function<void(const btRigidBody&, const btRigidBody&)>& see) const {
+    for (const Wheel& wheel : m_Wheels)
+        if (const btRigidBody* ground = wheel.GetGround()) see(wheel.GetBody(), *ground);
 }
 
 void WheelSolver::Join(std::span<btSolverBody> bodies) {

@@ -8,6 +8,7 @@
 
 #include "Runtime/PhysicsKit/SceneRecords.h"
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -27,8 +28,12 @@ public:
     void FindGround(PhysicsWorld& world, std::span<ActorRecord* const> bodies, const PhysicsSettings& settings,
                     float seconds);
 
+    /// Calls back with each wheel's body and the one that it stands on.
+    void ForEachPair(const std::function<void(const btRigidBody&, const btRigidBody&)>& see) const;
+
     /// From now on `Solve` turns to the wheels of these bodies, which the solver works on.
     void Join(std::span<btSolverBody> bodies);
+    bool HaveJoined() const { return !m_Joined.empty(); }
     /// One turn. Returns the greatest change of a velocity.
     float Solve();
 

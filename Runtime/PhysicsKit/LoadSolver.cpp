@@ -1,0 +1,206 @@
+#include "Runtime/PhysicsKit/LoadSolver.h"
+
+#include "Runtime/PhysicsKit/JointSolver.h"
+#include "Runtime/PhysicsKit/SceneRecords.h"
+
+#include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
+#include <BulletDynamics/ConstraintSolver/btSolverBody.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace Nuvak {
+
+namespace {
+
+bool IsFree(const btSolverBody& body) { return !body.m_invMass.isZero(); }
+
+ActorRecord& ActorOf(const btSolverBody& body) { return Nuvak::ActorOf(*body.m_originalBody); }
+
+/// That of the smaller one.
+btScalar SizeOf(const btSolverBody& first, const btSolverBody& second) {
+    btScalar size = std::numeric_limits<float>::max();
+    for (const btSolverBody* body : {&first, &second})
+        if (IsFree(*body)) size = std::min(size, body->m_originalBody->getCollisionShape()->getAngularMotionDisc());
+    return size;
+}
+
+const btManifoldPoint& PointOf(const btSolverConstraint& contact) {
+    return *static_cast<const btManifoldPoint*>(contact.m_originalContactPoint);
+}
+
+btScalar Invert(btScalar value) { return value > 0 ? 1 / value : 0; }
+
+} // namespace
+
+bool LoadSolver::IsLoad(const btPersistentManifold* manifold) {
+    constexpr btScalar kMostDifference = 8;
+    const btScalar first = btRigidBody::upcast(manifold->getBody0())->getInvMass(),
+                   second = btRigidBody::upcast(manifold->getBody1())->getInvMass();
+    return first > 0 && second > 0 && std::max(first, second) > kMostDifference * std::min(first, second);
+}
+
+bool LoadSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,
+                        std::span<btSolverConstraint> frictions, float seconds,
+                        const std::function<void()>& solveOthers) {
+    if (contacts.empty() || !MustSettle(bodies, contacts, seconds)) return false;
+    FindResponses(bodies);
+    m_Contacts.clear();
+    for (const btSolverConstraint& contact : contacts)
+        m_Contacts.push_back(MakeContact(bodies, contact, frictions[contact.m_frictionIndex], seconds));
+
+    constexpr size_t kLeastRounds = 15, kMostTurns = 60'000; // of single contacts: a millisecond or two
+    const size_t rounds = std::max(kLeastRounds, kMostTurns / contacts.size());
+    constexpr btScalar kUnknown = std::numeric_limits<float>::max();
+    btScalar leastError = kUnknown;
+    int roundsOnTheWay = 0;
+    for (size_t round = 0; round < rounds; ++round) {
+        // The longer it has been the same way, the more of it is likely to be left.
+        const btScalar part = roundsOnTheWay / btScalar(roundsOnTheWay + 5);
+        for (Contact& contact : m_Contacts) {
+            contact.way *= part;
+            if (part > 0) Apply(bodies, contact, contact.way);
+        }
+        solveOthers();
+
+        btScalar error = 0;
+        bool isDone = true;
+        for (Contact& contact : m_Contacts) {
+            const btScalar own = Solve(bodies, contact);
+            isDone &= own <= contact.tolerance;
+            error += own;
+        }
+        if (isDone) break;
+        const bool wasTooFar = error > 2 * leastError;
+        roundsOnTheWay = wasTooFar ? 0 : roundsOnTheWay + 1;
+        leastError = wasTooFar ? kUnknown : std::min(error, leastError);
+    }
+
+    for (size_t i = 0; i < contacts.size(); ++i) {
+        btVector3 impulse;
+        AxesOf(impulse) = m_Contacts[i].impulse;
+        const btVector3& normal = contacts[i].m_contactNormal1;
+        const btScalar push = normal.dot(impulse);
+        contacts[i].m_appliedImpulse = push;
+        SetFriction(*static_cast<btManifoldPoint*>(contacts[i].m_originalContactPoint), impulse - normal * push);
+        frictions[contacts[i].m_frictionIndex].m_appliedImpulse = 1; // times the direction, which is the whole impulse
+    }
+    return true;
+}
+
+/// Joints hold bodies up, too, and mostly the rounds before have done enough. So what has joints settles only once
+/// something has sunk and goes on sinking, and then until all have parted.
+bool LoadSolver::MustSettle(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
+                            float seconds) {
+    const auto areAny = [&](auto property) {
+        return std::ranges::any_of(bodies,
+                                   [&](const btSolverBody& body) { return IsFree(body) && property(ActorOf(body)); });
+    };
+    if (!areAny([](const ActorRecord& actor) { return !actor.joints.empty(); })) return true;
+
+    const bool haveSettled = areAny([](const ActorRecord& actor) { return actor.hasSettled; });
+    const auto isSinking = [&](const btSolverConstraint& contact) {
+        constexpr btScalar kNoticeableDepth = 0.03f, kNoticeableWay = 0.005f; // as parts of the size
+        const btSolverBody &first = bodies[contact.m_solverBodyIdA], &second = bodies[contact.m_solverBodyIdB];
+        if (!IsFree(first) || !IsFree(second)) return false;
+        if (haveSettled) return true;
+        const btScalar depth = -PointOf(contact).m_distance1, way = GetExcessSpeed(contact, first, second) * seconds;
+        if (!(depth > 0 && way > 0)) return false;
+        const btScalar size = SizeOf(first, second);
+        return depth > kNoticeableDepth * size && way > kNoticeableWay * size;
+    };
+    const bool mustSettle = std::ranges::any_of(contacts, isSinking);
+    if (mustSettle != haveSettled)
+        for (const btSolverBody& body : bodies)
+            if (IsFree(body)) ActorOf(body).hasSettled = mustSettle;
+    return mustSettle;
+}
+
+void LoadSolver::FindResponses(std::span<const btSolverBody> bodies) {
+    m_Responses.assign(bodies.size(), Response{});
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        const btSolverBody& body = bodies[i];
+        if (!IsFree(body)) continue;
+        m_Responses[i].velocity = AxesOf(body.m_invMass * body.m_linearFactor);
+        for (int axis = 0; axis < 3; ++axis)
+            m_Responses[i].spins[axis] = AxesOf(body.m_originalBody->getInvInertiaTensorWorld().getColumn(axis) *
+                                                body.m_angularFactor * body.m_angularFactor[axis]);
+    }
+}
+
+LoadSolver::Contact LoadSolver::MakeContact(std::span<const btSolverBody> bodies, const btSolverConstraint& push,
+                                            const btSolverConstraint& grip, float seconds) const {
+    const btSolverBody &first = bodies[push.m_solverBodyIdA], &second = bodies[push.m_solverBodyIdB];
+    const btVector3 arm1 = PointOf(push).m_positionWorldOnA - first.m_worldTransform.getOrigin(),
+                    arm2 = PointOf(push).m_positionWorldOnB - second.m_worldTransform.getOrigin();
+    const btVector3& normal = push.m_contactNormal1;
+    Contact contact{.bodies = {push.m_solverBodyIdA, push.m_solverBodyIdB},
+                    .arms = {AxesOf(arm1), AxesOf(arm2)},
+                    .normal = AxesOf(normal),
+                    .friction = grip.m_friction};
+    const auto responseTo = [&](const Axes& impulse) {
+        Axes velocity{};
+        for (int i = 0; i < 2; ++i) {
+            const Response& response = m_Responses[contact.bodies[i]];
+            velocity +=
+                impulse * response.velocity + Cross(response.GetSpin(Cross(contact.arms[i], impulse)), contact.arms[i]);
+        }
+        return velocity;
+    };
+    contact.response = responseTo(contact.normal);
+    contact.pushMass = Invert(Dot(contact.normal, contact.response));
+
+    // Of the directions along the surface, the one in which the bodies give way most.
+    btVector3 x(0, 0, 0), y(0, 0, 0);
+    btPlaneSpace1(normal, x, y);
+    const Axes toX = responseTo(AxesOf(x)), toY = responseTo(AxesOf(y));
+    const btScalar xx = Dot(toX, AxesOf(x)), yy = Dot(toY, AxesOf(y)), xy = Dot(toX, AxesOf(y));
+    contact.gripMass = Invert((xx + yy) / 2 + std::hypot((xx - yy) / 2, xy));
+
+    const btVector3 velocity = first.m_linearVelocity + first.m_angularVelocity.cross(arm1) - second.m_linearVelocity -
+                               second.m_angularVelocity.cross(arm2);
+    const btScalar wantedPush = push.m_rhs * Invert(push.m_jacDiagABInv);
+    contact.wanted = AxesOf(normal * (wantedPush + normal.dot(velocity)) - velocity);
+    contact.impulse =
+        AxesOf(normal * btScalar(push.m_appliedImpulse) + grip.m_contactNormal1 * btScalar(grip.m_appliedImpulse));
+
+    constexpr btScalar kTolerance = 1e-5f; // for the way in a step, as a part of the size
+    const btScalar tolerance =
+        kTolerance * SizeOf(first, second) / seconds * std::min(contact.pushMass, contact.gripMass);
+    contact.tolerance = tolerance * tolerance;
+    return contact;
+}
+
+inline btScalar LoadSolver::Solve(std::span<btSolverBody> bodies, Contact& contact) const {
+    const btSolverBody &first = bodies[contact.bodies[0]], &second = bodies[contact.bodies[1]];
+    Axes missing = contact.wanted - AxesOf(first.m_deltaLinearVelocity) + AxesOf(second.m_deltaLinearVelocity) -
+                   Cross(AxesOf(first.m_deltaAngularVelocity), contact.arms[0]) +
+                   Cross(AxesOf(second.m_deltaAngularVelocity), contact.arms[1]);
+    const btScalar oldPush = Dot(contact.normal, contact.impulse);
+    const btScalar push = std::max<btScalar>(0, oldPush + Dot(contact.normal, missing) * contact.pushMass);
+    missing -= contact.response * (push - oldPush);
+
+    Axes grip = contact.impulse + missing * contact.gripMass;
+    grip -= contact.normal * Dot(contact.normal, grip);
+    const btScalar most = contact.friction * push, square = Dot(grip, grip);
+    if (square > most * most) grip *= most / std::sqrt(square);
+
+    const Axes change = contact.normal * push + grip - contact.impulse;
+    Apply(bodies, contact, change);
+    contact.way += change;
+    return Dot(change, change);
+}
+
+inline void LoadSolver::Apply(std::span<btSolverBody> bodies, Contact& contact, const Axes& impulse) const {
+    contact.impulse += impulse;
+    for (int i = 0; i < 2; ++i) {
+        const Axes own = i == 0 ? impulse : -impulse;
+        btSolverBody& body = bodies[contact.bodies[i]];
+        const Response& response = m_Responses[contact.bodies[i]];
+        AxesOf(body.m_deltaLinearVelocity) += own * response.velocity;
+        AxesOf(body.m_deltaAngularVelocity) += response.GetSpin(Cross(contact.arms[i], own));
+    }
+}
+
+} // namespace Nuvak
