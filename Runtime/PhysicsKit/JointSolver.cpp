@@ -540,19 +540,31 @@ btScalar JointSolver::solveSingleIteration(int iteration, btCollisionObject** bo
     return std::max<btScalar>(residual, wheels.Solve());
 }
 
+bool JointSolver::SettleLoads(float seconds) {
+    // A ragdoll or a car weighs more than the part of it that touches.
+    const std::span joints = AsSpan(m_tmpSolverNonContactConstraintPool);
+    if (!m_HasLoads && !wheels.HaveJoined() && joints.empty()) return false;
+
+    // Joints that can't all hold would pull harder with each round. So they give way a little.
+    constexpr btScalar kSoftness = 0.02f;
+    for (btSolverConstraint& row : joints) row.m_cfm = std::max(row.m_cfm, kSoftness);
+    return loads.Settle(AsSpan(m_tmpSolverBodyPool), AsSpan(m_tmpSolverContactConstraintPool),
+                        AsSpan(m_tmpSolverContactFrictionConstraintPool), seconds, [&] {
+                            SolveJoints();
+                            wheels.Solve();
+                            return joints.size();
+                        });
+}
+
 btScalar JointSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
                                                     const btContactSolverInfo& info) {
     const std::span bodyPool = AsSpan(m_tmpSolverBodyPool);
-    const std::span contacts = AsSpan(m_tmpSolverContactConstraintPool),
-                    frictions = AsSpan(m_tmpSolverContactFrictionConstraintPool);
-    const bool mayHaveLoads = m_HasLoads || wheels.HaveJoined() || m_tmpSolverNonContactConstraintPool.size() > 0;
-    if (!mayHaveLoads || !loads.Settle(bodyPool, contacts, frictions, info.m_timeStep, [this] {
-            SolveJoints();
-            wheels.Solve();
-        })) {
+    const std::span contacts = AsSpan(m_tmpSolverContactConstraintPool);
+    if (!SettleLoads(info.m_timeStep)) {
         size_t start = 0;
         for (const size_t end : m_LayerEnds) {
-            piles.Settle(bodyPool, contacts.subspan(start, end - start), frictions);
+            piles.Settle(bodyPool, contacts.subspan(start, end - start),
+                         AsSpan(m_tmpSolverContactFrictionConstraintPool));
             start = end;
         }
     }

@@ -137,6 +137,7 @@ private:
                             btManifoldPoint& point);
     void StartFriction(btSolverConstraint& row, const btVector3& held);
     void SolveJoints();
+    bool SettleLoads(float seconds);
     void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
                 int hardEnd = -1);
 

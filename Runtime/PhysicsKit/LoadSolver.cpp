@@ -14,7 +14,8 @@ namespace Nuvak {
 
 namespace {
 
-bool IsFree(const btSolverBody& body) { return !body.m_invMass.isZero(); }
+/// Also if it can only turn.
+bool IsFree(const btSolverBody& body) { return body.m_originalBody && body.m_originalBody->getInvMass() > 0; }
 
 ActorRecord& ActorOf(const btSolverBody& body) { return Nuvak::ActorOf(*body.m_originalBody); }
 
@@ -26,56 +27,84 @@ btScalar SizeOf(const btSolverBody& first, const btSolverBody& second) {
     return size;
 }
 
+/// Half of it, where the body is thinnest.
+btScalar ThicknessOf(const btSolverBody& body) {
+    btVector3 min, max;
+    body.m_originalBody->getCollisionShape()->getAabb(btTransform::getIdentity(), min, max);
+    return (max - min)[(max - min).minAxis()] / 2;
+}
+
 const btManifoldPoint& PointOf(const btSolverConstraint& contact) {
     return *static_cast<const btManifoldPoint*>(contact.m_originalContactPoint);
 }
 
 btScalar Invert(btScalar value) { return value > 0 ? 1 / value : 0; }
 
+/// What is pressed without end can't settle: nothing gives way between a press and the ground.
+bool IsPressed(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts) {
+    bool isPushed = false, isHeld = false;
+    for (const btSolverConstraint& contact : contacts)
+        for (const int i : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) {
+            const btRigidBody* body = bodies[i].m_originalBody;
+            if (IsFree(bodies[i])) continue;
+            (body && body->isKinematicObject() ? isPushed : isHeld) = true;
+        }
+    return isPushed && isHeld;
+}
+
 } // namespace
+
+void LoadSolver::StartStep() {
+    constexpr size_t kMostTurns = 100'000; // a few milliseconds
+    m_TurnsLeft = kMostTurns;
+}
 
 bool LoadSolver::IsLoad(const btPersistentManifold* manifold) {
     constexpr btScalar kMostDifference = 8;
     const btScalar first = btRigidBody::upcast(manifold->getBody0())->getInvMass(),
                    second = btRigidBody::upcast(manifold->getBody1())->getInvMass();
-    return first > 0 && second > 0 && std::max(first, second) > kMostDifference * std::min(first, second);
+    return manifold->getNumContacts() > 0 && first > 0 && second > 0 &&
+           std::max(first, second) > kMostDifference * std::min(first, second);
 }
 
 bool LoadSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,
                         std::span<btSolverConstraint> frictions, float seconds,
-                        const std::function<void()>& solveOthers) {
-    if (contacts.empty() || !MustSettle(bodies, contacts, seconds)) return false;
+                        const std::function<size_t()>& solveOthers) {
+    if (contacts.empty() || IsPressed(bodies, contacts) || !MustSettle(bodies, contacts, seconds)) return false;
     FindResponses(bodies);
     m_Contacts.clear();
     for (const btSolverConstraint& contact : contacts)
         m_Contacts.push_back(MakeContact(bodies, contact, frictions[contact.m_frictionIndex], seconds));
 
-    constexpr size_t kLeastRounds = 15, kMostTurns = 60'000; // of single contacts: a millisecond or two
-    const size_t rounds = std::max(kLeastRounds, kMostTurns / contacts.size());
+    constexpr size_t kLeastRounds = 15;
     constexpr btScalar kUnknown = std::numeric_limits<float>::max();
+    const size_t mostTurns = m_TurnsLeft / 2; // something is left for others, too
+    size_t turns = 0;
     btScalar leastError = kUnknown;
-    int roundsOnTheWay = 0;
-    for (size_t round = 0; round < rounds; ++round) {
-        // The longer it has been the same way, the more of it is likely to be left.
-        const btScalar part = roundsOnTheWay / btScalar(roundsOnTheWay + 5);
+    int roundsAhead = 0;
+    for (size_t round = 0; round < kLeastRounds || turns < mostTurns; ++round) {
+        // The longer the impulses have changed the same way, the more of that is likely to be left.
+        const btScalar part = roundsAhead / btScalar(roundsAhead + 5);
         for (Contact& contact : m_Contacts) {
-            contact.way *= part;
-            if (part > 0) Apply(bodies, contact, contact.way);
+            contact.lastChange *= part;
+            if (part > 0) Apply(bodies, contact, contact.lastChange);
         }
-        solveOthers();
+        turns += contacts.size() + solveOthers();
 
         btScalar error = 0;
         bool isDone = true;
         for (Contact& contact : m_Contacts) {
+            constexpr btScalar kRounding = 1e-13f; // for squares
             const btScalar own = Solve(bodies, contact);
-            isDone &= own <= contact.tolerance;
+            isDone &= own <= std::max(contact.tolerance, kRounding * Dot(contact.impulse, contact.impulse));
             error += own;
         }
         if (isDone) break;
         const bool wasTooFar = error > 2 * leastError;
-        roundsOnTheWay = wasTooFar ? 0 : roundsOnTheWay + 1;
+        roundsAhead = wasTooFar ? 0 : roundsAhead + 1;
         leastError = wasTooFar ? kUnknown : std::min(error, leastError);
     }
+    m_TurnsLeft -= std::min(turns, m_TurnsLeft);
 
     for (size_t i = 0; i < contacts.size(); ++i) {
         btVector3 impulse;
@@ -89,7 +118,7 @@ bool LoadSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstr
     return true;
 }
 
-/// Joints hold bodies up, too, and mostly the rounds before have done enough. So what has joints settles only once
+/// Joints hold bodies up, too, and mostly the rounds before have done enough. So what hangs together settles only once
 /// something has sunk and goes on sinking, and then until all have parted.
 bool LoadSolver::MustSettle(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
                             float seconds) {
@@ -97,24 +126,25 @@ bool LoadSolver::MustSettle(std::span<const btSolverBody> bodies, std::span<cons
         return std::ranges::any_of(bodies,
                                    [&](const btSolverBody& body) { return IsFree(body) && property(ActorOf(body)); });
     };
-    if (!areAny([](const ActorRecord& actor) { return !actor.joints.empty(); })) return true;
+    const bool haveJoints = areAny([](const ActorRecord& actor) { return !actor.joints.empty(); });
+    const bool haveWheels = areAny([](const ActorRecord& actor) { return !actor.wheels.empty(); });
+    if (!haveJoints || haveWheels) return true;
 
-    const bool haveSettled = areAny([](const ActorRecord& actor) { return actor.hasSettled; });
+    const bool haveSettled = areAny([](const ActorRecord& actor) { return actor.hadSettled; });
     const auto isSinking = [&](const btSolverConstraint& contact) {
-        constexpr btScalar kNoticeableDepth = 0.03f, kNoticeableWay = 0.005f; // as parts of the size
         const btSolverBody &first = bodies[contact.m_solverBodyIdA], &second = bodies[contact.m_solverBodyIdB];
         if (!IsFree(first) || !IsFree(second)) return false;
         if (haveSettled) return true;
+        constexpr btScalar kNoticeableDepth = 0.1f, kNoticeableWay = 0.02f; // as parts of the thickness
         const btScalar depth = -PointOf(contact).m_distance1, way = GetExcessSpeed(contact, first, second) * seconds;
         if (!(depth > 0 && way > 0)) return false;
-        const btScalar size = SizeOf(first, second);
-        return depth > kNoticeableDepth * size && way > kNoticeableWay * size;
+        const btScalar thickness = std::min(ThicknessOf(first), ThicknessOf(second));
+        return depth > kNoticeableDepth * thickness && way > kNoticeableWay * thickness;
     };
-    const bool mustSettle = std::ranges::any_of(contacts, isSinking);
-    if (mustSettle != haveSettled)
-        for (const btSolverBody& body : bodies)
-            if (IsFree(body)) ActorOf(body).hasSettled = mustSettle;
-    return mustSettle;
+    if (std::ranges::none_of(contacts, isSinking)) return false;
+    for (const btSolverBody& body : bodies)
+        if (IsFree(body)) ActorOf(body).hasSettled = true;
+    return true;
 }
 
 void LoadSolver::FindResponses(std::span<const btSolverBody> bodies) {
@@ -165,7 +195,7 @@ LoadSolver::Contact LoadSolver::MakeContact(std::span<const btSolverBody> bodies
     contact.impulse =
         AxesOf(normal * btScalar(push.m_appliedImpulse) + grip.m_contactNormal1 * btScalar(grip.m_appliedImpulse));
 
-    constexpr btScalar kTolerance = 1e-5f; // for the way in a step, as a part of the size
+    constexpr btScalar kTolerance = 3e-5f; // for the way in a step, as a part of the size
     const btScalar tolerance =
         kTolerance * SizeOf(first, second) / seconds * std::min(contact.pushMass, contact.gripMass);
     contact.tolerance = tolerance * tolerance;
@@ -188,7 +218,7 @@ inline btScalar LoadSolver::Solve(std::span<btSolverBody> bodies, Contact& conta
 
     const Axes change = contact.normal * push + grip - contact.impulse;
     Apply(bodies, contact, change);
-    contact.way += change;
+    contact.lastChange += change;
     return Dot(change, change);
 }
 

@@ -1,8 +1,9 @@
 // Lets heavy things lie, stand and fall on light ones. Only sources of this room include it.
 //
 // Bullet's solver goes from contact to contact, and each one moves both of its bodies. What lies between a heavy thing
-// and the ground gives way to the one and then to the other, and the heavy one sinks through it. So these rounds go on
-// until no contact changes any more. They need few, since each goes on the way that the last ones went.
+// and the ground gives way to the one and then to the other, and the heavy one sinks through it. So once Bullet's
+// rounds are over, others follow until no contact changes any more. Each first goes on a part of the way that the last
+// one went, which saves most of them.
 //
 // Friction holds in all directions at once here, not only against the slip. Else light things would be squeezed out
 // from below heavy ones, and fly away.
@@ -22,13 +23,15 @@ namespace Nuvak {
 
 class LoadSolver {
 public:
+    void StartStep();
+
     /// Whether one of the two weighs so much more than the other that it would sink through it.
     static bool IsLoad(const btPersistentManifold* manifold);
 
     /// Goes on with the contacts where the solver left them, and returns whether it had to. Each contact knows its
-    /// place among the frictions. Joints and wheels get their turn in each round.
+    /// place among the frictions. `solveOthers` gives joints and wheels their turn, and returns how many have had it.
     bool Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,
-                std::span<btSolverConstraint> frictions, float seconds, const std::function<void()>& solveOthers);
+                std::span<btSolverConstraint> frictions, float seconds, const std::function<size_t()>& solveOthers);
 
 private:
     /// What an impulse of 1 does to a body.
@@ -50,7 +53,7 @@ private:
         Axes wanted{};          ///< by how much the velocity of the first against the second must change in this step
         btScalar tolerance = 0; ///< for the square of an impulse
         Axes impulse{};         ///< on the first
-        Axes way{};             ///< by how much the last round changed it
+        Axes lastChange{};      ///< of the impulse, in the last round
     };
 
     static bool MustSettle(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
@@ -64,6 +67,7 @@ private:
 
     std::vector<Response> m_Responses; ///< of each body
     std::vector<Contact> m_Contacts;
+    size_t m_TurnsLeft = 0; ///< of single contacts and joints, in this step
 };
 
 } // namespace Nuvak

@@ -122,6 +122,7 @@ void PhysicsWorld::Step(const PhysicsSettings& settings, float seconds) {
 
     if (std::exchange(m_HaveMembersChanged, false)) ListMembers();
     ApplyForces(settings, seconds);
+    solver.loads.StartStep();
     solver.piles.SetGravity(ToBullet(settings.gravity));
     solver.wheels.FindGround(*this, m_Bodies, settings, seconds);
     performDiscreteCollisionDetection();
@@ -213,6 +214,7 @@ void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
         }
         UncoupleFrozenTurns(body); // also of one that sleeps: it may wake in this step
         if (!body.isActive()) continue;
+        actor->hadSettled = std::exchange(actor->hasSettled, false);
         body.setSleepingThresholds(settings.sleepVelocity, settings.sleepAngularVelocity * GetRestingTurn(body));
 
         btVector3 acceleration = ToBullet(actor->force) * body.getInvMass();

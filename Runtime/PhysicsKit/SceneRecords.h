@@ -126,9 +126,9 @@ struct ActorRecord {
     Vector3f force, torque;
     std::optional<PhysicsPose> kinematicTarget;
 
-    Vector3f velocityGain;              ///< by the forces of this step
-    LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
-    bool hasSettled = false;            ///< in the solver for loads, in the last step
+    Vector3f velocityGain;                       ///< by the forces of this step
+    LoadMotion missedMotion, dueMotion;          ///< in this step, and from the last one
+    bool hasSettled = false, hadSettled = false; ///< with what it touches: in this step and in the last one
 };
 
 inline ActorRecord& ActorOf(const btCollisionObject& object) {
