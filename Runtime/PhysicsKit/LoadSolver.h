@@ -48,12 +48,12 @@ private:
         Axes arms[2]; ///< from the bodies' centres
         Axes normal;
         btScalar friction;
-        Axes response{};                     ///< of the velocity between them, to an impulse of 1 along the normal
+        Axes response{}; ///< of the velocity of the first against the second, to an impulse of 1 along the normal
         btScalar pushMass = 0, gripMass = 0; ///< along the normal and across it
-        Axes wanted{};          ///< by how much the velocity of the first against the second must change in this step
-        btScalar tolerance = 0; ///< for the square of an impulse
-        Axes impulse{};         ///< on the first
-        Axes lastChange{};      ///< of the impulse, in the last round
+        Axes wanted{};                       ///< change of that velocity in this step
+        btScalar tolerance = 0;              ///< for the square of an impulse
+        Axes impulse{};                      ///< on the first
+        Axes lastChange{};                   ///< of the impulse, in the last round
     };
 
     static bool MustSettle(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts,
