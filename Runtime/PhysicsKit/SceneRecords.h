@@ -128,7 +128,7 @@ struct ActorRecord {
 
     Vector3f velocityGain;                       ///< by the forces of this step
     LoadMotion missedMotion, dueMotion;          ///< in this step, and from the last one
-    bool hasSettled = false, hadSettled = false; ///< with what it touches: in this step and in the last one
+    bool hasSettled = false, hadSettled = false; ///< by the solver for loads: in this step, and in the last one
 };
 
 inline ActorRecord& ActorOf(const btCollisionObject& object) {

@@ -457,10 +457,10 @@ TEST_F(AnySizeTest, WhatAPressLetsGoStaysWhereItIs) {
         const ActorId floor = AddFloor();
         const ActorId light = AddBody(BoxGeometry{{0.25f, 0.25f, 0.25f}}, {0, 0.25f, 0}),
                       heavy = AddBody(BoxGeometry{{0.25f, 0.25f, 0.25f}}, {0.05f, 0.75f, 0.02f}, {.mass = mass});
-        const ActorId press = scene.CreateBody({{0, 1.2f, 0}, {}}, {.isKinematic = true});
+        const ActorId press = scene.CreateBody({{0, 1.5f, 0}, {}}, {.isKinematic = true});
         scene.CreateShape(press, {.geometry = BoxGeometry{{1, 0.1f, 1}}});
         for (int step = 0; step < 400; ++step) {
-            const float height = step < 200 ? std::max(1.05f, 1.2f - 0.01f * step) : 1.05f + 0.01f * (step - 200);
+            const float height = step < 200 ? std::max(1.0f, 1.5f - 0.01f * step) : 1.05f + 0.05f * (step - 200);
             scene.SetKinematicTarget(press, {{0, height, 0}, {}});
             scene.Step(kStep);
             for (const ActorId thing : {light, heavy})

@@ -101,7 +101,8 @@ TEST_F(SoundImport, AFileIsTakenOnlyIfItCanBePlayed) {
     EXPECT_NEAR(MeasureLevel(GetPiece(Import(Write("Tone.mp3", MakeMPEGFile(0.5f, 0))), 0.2f, 0.4f)), kToneLevel,
                 0.015f);
     Import(Write("Tone.wav", file.substr(0, 1000)));
-    EXPECT_THAT(m_Errors.GetMessages(), ElementsAre(HasSubstr("The file is cut off.")));
+    EXPECT_THAT(m_Errors.GetMessages(),
+                ElementsAre(HasSubstr("Tone.wav: This sound can't be read: The file is cut off.")));
 }
 
 TEST_F(SoundImport, TheEngineRunsOnAtTheLevelItHasRisenTo) {
