@@ -90,7 +90,7 @@ bool PhysicsScene::RaycastAny(const Vector3f& origin, const Vector3f& direction,
 bool PhysicsScene::Raycast(const Vector3f& origin, const Vector3f& direction, float distance, ShapeHit& hit,
                            uint32_t layers) const {
     if (!Check(origin, direction)) return false;
-    return Sweep(*m_World->simulation, ToBullet(origin), ToBullet(direction), distance, 0, layers, hit);
+    return Nuvak::Raycast(*m_World->simulation, ToBullet(origin), ToBullet(direction), distance, layers, hit);
 }
 
 void PhysicsScene::OverlapSphere(const Vector3f& center, float radius, std::vector<ShapeId>& shapes,
