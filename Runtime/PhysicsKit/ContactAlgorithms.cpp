@@ -64,14 +64,6 @@ btVector3 VelocityAt(const btCollisionObjectWrapper& shape, const btVector3& pla
     return body ? body->getVelocityInLocalPoint(place - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
 }
 
-/// The part of a motion after which two balls meet that are apart before it, or more than 1.
-btScalar FindMeeting(const btVector3& apart, const btVector3& motion, btScalar radii) {
-    const btScalar square = motion.length2(), approach = -apart.dot(motion), gap = apart.length2() - radii * radii;
-    const btScalar root = approach * approach - square * gap;
-    if (!(gap > 0 && approach > 0 && root >= 0)) return 2;
-    return gap / (approach + std::sqrt(root));
-}
-
 /// How near to each other two shapes can come in a step.
 struct Approach {
     btVector3 motion; ///< of the first one, as the second sees it
