@@ -1,8 +1,8 @@
 #include "Runtime/PhysicsKit/ContactAlgorithms.h"
 
 #include "Runtime/PhysicsKit/CollisionMeshData.h"
-#include "Runtime/PhysicsKit/JointSolver.h"
 #include "Runtime/PhysicsKit/SceneRecords.h"
+#include "Runtime/PhysicsKit/SolverRows.h"
 #include "Runtime/PhysicsKit/SurfaceShapes.h"
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
@@ -61,8 +61,7 @@ const CollisionMeshData* SurfaceOf(const btCollisionShape& shape) {
 bool IsFixed(const btCollisionObjectWrapper& shape) { return shape.getCollisionObject()->isStaticOrKinematicObject(); }
 
 btVector3 VelocityAt(const btCollisionObjectWrapper& shape, const btVector3& place) {
-    const btRigidBody* body = btRigidBody::upcast(shape.getCollisionObject());
-    return body ? body->getVelocityInLocalPoint(place - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
+    return Nuvak::VelocityAt(*shape.getCollisionObject(), place);
 }
 
 /// How near to each other two shapes can come in a step.

@@ -1,7 +1,7 @@
 // The part of PhysicsScene that ties actors together.
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
-#include "Runtime/PhysicsKit/JointSolver.h"
+#include "Runtime/PhysicsKit/JointConstraint.h"
 #include "Runtime/PhysicsKit/PhysicsChecks.h"
 #include "Runtime/PhysicsKit/SceneWorld.h"
 

@@ -55,9 +55,9 @@ bool PhysicsScene::Restart() {
     return true;
 }
 
-std::span<const ContactReport> PhysicsScene::GetContactReports() const { return m_World->simulation->contactReports; }
-std::span<const ShapeContact> PhysicsScene::GetContactPoints() const { return m_World->simulation->contactPoints; }
-std::span<const TriggerReport> PhysicsScene::GetTriggerReports() const { return m_World->simulation->triggerReports; }
+std::span<const ContactReport> PhysicsScene::GetContactReports() const { return m_World->simulation->reports.contacts; }
+std::span<const ShapeContact> PhysicsScene::GetContactPoints() const { return m_World->simulation->reports.points; }
+std::span<const TriggerReport> PhysicsScene::GetTriggerReports() const { return m_World->simulation->reports.triggers; }
 std::span<const JointBreakReport> PhysicsScene::GetJointBreakReports() const { return m_World->jointBreaks; }
 
 // Materials

@@ -1,7 +1,7 @@
 #include "Runtime/PhysicsKit/PileSolver.h"
 
-#include "Runtime/PhysicsKit/JointSolver.h"
 #include "Runtime/PhysicsKit/SceneRecords.h"
+#include "Runtime/PhysicsKit/SolverRows.h"
 
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 #include <BulletDynamics/ConstraintSolver/btSolverBody.h>

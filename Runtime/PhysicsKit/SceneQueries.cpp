@@ -21,7 +21,7 @@ namespace {
 
 /// Calls the function for each shape that the object stands for, with its pose.
 template <class Function> void ForEachShape(const btCollisionObject& object, Function function) {
-    if (object.getInternalType() != btCollisionObject::CO_RIGID_BODY) {
+    if (IsTrigger(object)) {
         function(*static_cast<const ShapeRecord*>(object.getCollisionShape()->getUserPointer()),
                  object.getWorldTransform());
         return;
