@@ -286,6 +286,14 @@ bool ReachesInto(const btSphereShape& ball, const btVector3& center, const Shape
             finder.Find(GetSurface(*shape.shape), ball, pose.inverse() * ballPose, btVector3(0, 0, 0), {}, 0);
         return !contacts.empty();
     }
+    if (shape.shape->getShapeType() == BOX_SHAPE_PROXYTYPE) { // whose corners the search below misses at times
+        const btVector3 half = static_cast<const btBoxShape&>(*shape.shape).getHalfExtentsWithMargin();
+        const btVector3 place = pose.invXform(center);
+        btVector3 nearest = place;
+        nearest.setMin(half);
+        nearest.setMax(-half);
+        return (place - nearest).length() < ball.getRadius();
+    }
     btVoronoiSimplexSolver simplex;
     // Without a solver that tells how deep they lie in each other, which takes ten times as long.
     btGjkPairDetector detector(&ball, static_cast<const btConvexShape*>(shape.shape.get()), &simplex, nullptr);

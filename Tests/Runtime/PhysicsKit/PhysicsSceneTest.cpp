@@ -711,6 +711,10 @@ TEST_F(PhysicsSceneTest, AnOverlapIsExact) {
     EXPECT_THAT(found, UnorderedElementsAre(box));
     scene.OverlapSphere({20, 0, 0}, 22, found);
     EXPECT_THAT(found, UnorderedElementsAre(box, ground));
+
+    const ShapeId brick = scene.GetShape(AddStatic(BoxGeometry{{0.118f, 0.142f, 0.247f}}, {0, 100, 0}), 0);
+    scene.OverlapSphere({-0.136f, 99.854f, -0.251f}, 0.0207f, found);
+    EXPECT_THAT(found, UnorderedElementsAre(brick)) << "just a corner of it";
 }
 
 TEST_F(PhysicsSceneTest, ACrowdThatComesAndGoesTouchesWhatAPlainLoopFinds) {
