@@ -132,11 +132,6 @@ void PhysicsScene::DestroyJoint(JointId id) {
 
 bool PhysicsScene::Exists(JointId id) const { return m_World->joints.Find(id) != nullptr; }
 
-bool PhysicsScene::IsBroken(JointId id) const {
-    const JointRecord* joint = m_World->joints.Find(id);
-    return joint && joint->isBroken;
-}
-
 void* PhysicsScene::GetUserData(JointId id) const {
     const JointRecord* joint = m_World->joints.Find(id);
     return joint ? joint->userData : nullptr;

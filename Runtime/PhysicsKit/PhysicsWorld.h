@@ -1,8 +1,8 @@
 // The simulation behind a scene: Bullet's world with a step of our own. `Step` tells the order of all that happens, and
 // most of it has a file of its own:
 //   - Broadphase finds which objects are near each other, and ContactDispatcher knows which of them may touch.
-//   - ContactAlgorithms knows how shapes of two kinds touch. Boxes and hulls do so in SolidContacts, and all that lies
-//     on triangles in MeshContacts.
+//   - PairAlgorithm finds the contacts of two shapes: in SolidContacts for boxes and hulls, in MeshContacts for all that
+//     lies on triangles. Bodies of several shapes come to it through CompoundAlgorithm.
 //   - PhysicsSolver finds the impulses of contacts, joints and wheels.
 //   - Impacts moves what bounces or is fast, and TouchReports tells what has touched.
 // Only sources of this room include it.
