@@ -59,7 +59,7 @@ bool EventQueue::Complete(TouchEvent& event) {
     event.previousPosition = last->position;
     *last = event;
     if (event.phase == kTouchEnded) m_LastTap = event;
-    if (event.phase == kTouchEnded || event.phase == kTouchCancelled) m_Touches.erase(last);
+    if (IsEnd(event.phase)) m_Touches.erase(last);
     return true;
 }
 

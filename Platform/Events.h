@@ -15,6 +15,8 @@ namespace Nuvak {
 
 enum TouchPhase { kTouchBegan, kTouchMoved, kTouchStationary, kTouchEnded, kTouchCancelled };
 
+constexpr bool IsEnd(TouchPhase phase) { return phase == kTouchEnded || phase == kTouchCancelled; }
+
 /// Positions are pixels from the top left of the window. A source fills the first three fields, the queue the others.
 struct TouchEvent {
     int64_t touch = 0; // the same from the beginning to the end of a touch

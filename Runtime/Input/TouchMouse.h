@@ -2,7 +2,6 @@
 
 #include "Runtime/Math/Vector2f.h"
 
-#include <array>
 #include <optional>
 
 namespace Nuvak {
@@ -11,8 +10,9 @@ class InputEventQueue;
 class InputManager;
 class TouchInput;
 
-/// Makes a mouse of the fingers, for scripts and the GUI: as many buttons are held as fingers, up to three, and the
-/// pointer is in the middle of them. Without fingers it follows the real mouse.
+/// Makes a mouse of the fingers. For scripts as many buttons are held as fingers, up to three, and the pointer is in
+/// the middle of them. The GUI hears of each finger where it is, since nobody touches what lies between two. Without
+/// fingers both follow the real mouse.
 class TouchMouse {
 public:
     /// Pixels from the top left; below 0 outside of the window.
@@ -32,7 +32,6 @@ private:
     bool m_IsOutside = true;         // of the window
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
-    std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them
 };
 
 } // namespace Nuvak
