@@ -28,6 +28,7 @@ public:
 
 private:
     void Translate(const SDL_Event& event, EventQueue& queue);
+    void TellOfFinger(const SDL_Event& event, TouchPhase phase, EventQueue& queue) const;
     void FollowKey(const SDL_Event& event, EventQueue& queue);
     void FollowButton(int keyCode, bool isPressed, EventQueue& queue);
     void FollowMouse(EventQueue& queue) const;

@@ -33,6 +33,13 @@ protected:
         }
         RunFrames();
     }
+
+    static void SendFocus(bool isGained) {
+        SDL_Event event = {.type = SDL_WINDOWEVENT};
+        event.window.event = isGained ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
+        event.window.windowID = SDL_GetWindowID(SDL_GL_GetCurrentWindow());
+        SDL_PushEvent(&event);
+    }
 };
 
 } // namespace
@@ -111,4 +118,17 @@ TEST_F(FingersTest, AFingerWhoseDragsTheGUIFollowsIsFollowedAgainAfterATap) {
     RunFrame({{kMove, 1, {20, 100}}});
     ASSERT_EQ(drags.size(), 1);
     EXPECT_NEAR(drags[0].x, 20, 0.01f);
+}
+
+TEST_F(FingersTest, AFingerThatWasCutOffIsOverUntilItComesAnew) {
+    RunFrame({{kDown, 1, {100, 100}}});
+    EXPECT_EQ(Input::GetTouchCount(), 1);
+    SendFocus(false);
+    RunFrame({{kMove, 1, {110, 100}}});
+    SendFocus(true);
+    RunFrame({{kMove, 1, {120, 100}}});
+    RunFrame({{kMove, 1, {130, 100}}});
+    EXPECT_EQ(Input::GetTouchCount(), 0);
+    RunFrame({{kUp, 1, {130, 100}}, {kDown, 2, {130, 100}}});
+    EXPECT_EQ(Input::GetTouchCount(), 1);
 }
