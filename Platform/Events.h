@@ -88,7 +88,8 @@ using PlatformEvent =
 
 class EventQueue {
 public:
-    /// Touches that are moved or ended without having begun are dropped.
+    /// Touches that are moved or ended without having begun are dropped. After another size of the window those that
+    /// rest are told again, since scripts count from its bottom.
     void Push(PlatformEvent event);
     /// Cuts every touch off, as when the user turns to something else.
     void CancelTouches();

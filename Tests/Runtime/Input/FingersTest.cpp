@@ -132,3 +132,12 @@ TEST_F(FingersTest, AFingerThatWasCutOffIsOverUntilItComesAnew) {
     RunFrame({{kUp, 1, {130, 100}}, {kDown, 2, {130, 100}}});
     EXPECT_EQ(Input::GetTouchCount(), 1);
 }
+
+TEST_F(FingersTest, OneAtRestIsWhereItIsAfterTheWindowGotAnotherHeight) {
+    RunFrame({{kDown, 1, {100, 200}}});
+    EXPECT_NEAR(Input::GetTouch(0).position.y, 40, 0.01f);
+    Send(WindowSizeEvent{320, 300});
+    RunFrames();
+    EXPECT_NEAR(Input::GetTouch(0).position.y, 100, 0.01f);
+    EXPECT_EQ(Input::GetTouch(0).deltaPosition, Vector2f());
+}
