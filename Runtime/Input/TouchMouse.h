@@ -17,13 +17,16 @@ class TouchMouse {
 public:
     /// Pixels from the top left; below 0 outside of the window.
     void Hover(Vector2f position) { m_Hover = position; }
-    /// Pixels to the right and down, while the pointer stands still.
+    /// To the right and down, while the window holds the pointer. This is a way of the hand and not one over the
+    /// screen: in a window of any size, it is in the same measure.
     void MoveHeld(Vector2f way) { m_HeldWay += way; }
     /// Notches to the right and away from the user.
     void TurnWheel(Vector2f notches) { m_WheelTurn += notches; }
 
-    /// Once a frame, when its touches are known.
-    void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight);
+    /// Once a frame, when its touches are known. While the window holds the pointer, only drags are ways of the mouse;
+    /// a press in another place is none.
+    void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight,
+                bool isPointerHeld = false);
 
 private:
     int m_HeldFingers = 0;

@@ -84,6 +84,19 @@ TEST_F(PlayerTest, ScriptsFindTheInputOfTheirFrame) {
     EXPECT_FALSE(GetInputEventQueue().Pop(event)) << "Events must not pile up";
 }
 
+TEST_F(PlayerTest, AHeldPointerIsMovedAsFarInALargeWindow) {
+    StartPlayer(R"(
+BuildSettings: {levels: [Levels/First]}
+PlayerSettings: {defaultScreenWidth: 320, defaultScreenHeight: 240, minimumScreenWidth: 160, minimumScreenHeight: 120}
+--- # Levels/First
+objects: [])");
+    EXPECT_EQ(Screen::GetScale(), 2);
+    Screen::SetLockCursor(true);
+    Send(MouseWayEvent{{40, 0}});
+    RunFrames();
+    EXPECT_FLOAT_EQ(Input::GetAxis("Mouse X"), 4);
+}
+
 TEST_F(PlayerTest, EveryObserverHearsOfTheEndOfAComponent) {
     StartPlayer(kOneLevel);
     auto& notifications = *GetManager<NotificationManager>();
