@@ -54,6 +54,7 @@ std::unique_ptr<Player> Player::Start(const std::string& dataPath) {
     std::unique_ptr<Player> player(new Player);
     player->LoadSettings(dataPath);
     player->OpenFirstWindow();
+    player->FollowOrientation(); // the first scripts ask for it
     GetBuiltinResourceTable().Initialize();
     if (const std::string error = PlayerLoadGlobalManagers(kMainData); !error.empty())
         throw std::runtime_error("PlayerInitEngineGraphics: " + error + kGraphicsFailed);
