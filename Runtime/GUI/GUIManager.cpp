@@ -34,7 +34,7 @@ GUIManager::~GUIManager() {
 }
 
 void GUIManager::DoInputEvents() {
-    for (InputEvent event; GetInputEventQueue().Pop(event);) DispatchInput(event);
+    for (InputEvent event; GetInputEventQueue().Pop(event, m_State->hotControl != 0);) DispatchInput(event);
 }
 
 void GUIManager::DoRepaint() {
@@ -83,8 +83,8 @@ void GUIManager::DispatchInput(const InputEvent& event) {
     if (event.type == kMouseDownEvent || event.type == kMouseUpEvent) state.isMouseUsed |= isUsed;
     if (event.type == kMouseDownEvent && state.focus.GetControl() == focusBefore && state.hotControl != focusBefore &&
         !state.focus.IsControlKept())
-        state.focus.SetControl(0);                        // a click beside the control with the keys
-    if (event.type == kMouseUpEvent && event.button == 0) // also when the pressed control is gone or disabled by now
+        state.focus.SetControl(0);   // a click beside the control with the keys
+    if (event.type == kMouseUpEvent) // also when the pressed control is gone or disabled by now
         state.hotControl = state.arrowScrollbarID = 0;
     if (event.type == kKeyDownEvent && !isUsed && (event.character == '\t' || event.character == kBackTab))
         state.focus.FollowTab(!(event.modifiers & kShiftModifier));
