@@ -130,6 +130,9 @@ private:
     /// The voice is for the caller to free, after the lock.
     std::optional<Voice> Stop(Slot& slot);
 
+    /// How much of the last buffer the speakers have played. It is rendered at once, but heard evenly.
+    double GetPlayedShare() const;
+
     void RenderBlock(std::span<float> output);
     void MixChannels(size_t frames, std::span<float> reverbMix);
     void AddReverb(std::span<float> reverbMix);
@@ -139,6 +142,8 @@ private:
     Streamer m_Streamer;
     std::array<Slot, kChannelCount> m_Slots;
     uint64_t m_LastNumber = 0, m_Clock = 0;
+    uint64_t m_BufferClock = 0; // at the start of the last buffer
+    double m_BufferTime = 0;    // when the speakers asked for it
     List<ChannelGroup> m_Groups;
     ChannelGroup m_Master{*this};
 

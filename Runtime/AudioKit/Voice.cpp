@@ -51,6 +51,12 @@ void Voice::Seek(int64_t frame, std::shared_ptr<Stream>& stream) {
     m_Position = frame << kFractionBits;
     m_LoopedFrames = 0;
     m_Stream.swap(stream);
+    BeginBuffer();
+}
+
+int64_t Voice::GetHeardFrame(double share) const {
+    const int64_t way = m_LoopedFrames + GetFrame() - m_BufferStart;
+    return Wrap(m_BufferStart + std::llround(share * static_cast<double>(way)), m_Sound->format.frames);
 }
 
 void Voice::Mix(std::span<float> mix, std::span<float> secondMix) {
@@ -74,6 +80,7 @@ void Voice::Mix(std::span<float> mix, std::span<float> secondMix) {
 void Voice::FadeOut(std::span<float> mix) {
     if (m_HasBegun && !m_HasEnded && HasFramesFor(kBlockFrames)) Add(mix, {});
     m_Gains = {};
+    BeginBuffer();
 }
 
 int64_t Voice::GetStep(float pitch) const {

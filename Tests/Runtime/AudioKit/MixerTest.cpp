@@ -2,6 +2,7 @@
 
 #include "Runtime/AudioKit/Mixer.h"
 
+#include "Platform/Clock.h"
 #include "Runtime/AudioKit/Encoder.h"
 #include "Tests/Damage.h"
 #include "Tests/Listening.h"
@@ -72,6 +73,11 @@ protected:
         return left;
     }
 
+    /// Once it has settled.
+    static std::span<const float> GetLast(const std::vector<float>& heard) {
+        return std::span(heard).last(heard.size() / 2);
+    }
+
     Mixer m_Mixer;
     std::vector<float> m_Heard;
 };
@@ -115,6 +121,23 @@ TEST_F(Mixing, NothingClicks) {
         Listen(0.033f);
     }
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f) << "A step of the pitch bends it by 0.01, a cut by up to 0.5.";
+}
+
+TEST_F(Mixing, ASoundsTimeGoesOnEvenlyWhileABufferPlays) {
+    DrivenClock clock;
+    constexpr int kBufferFrames = 2 * kBlockFrames;
+    const Channel channel = Play(DecodeSound(MakeTone(440)), {.gains = {.leftToLeft = 1}, .pitch = 0.5f});
+    std::vector<float> buffer(2 * kBufferFrames);
+    for (int start = 0; start < 4 * kBufferFrames; start += kBufferFrames) {
+        m_Mixer.Render(buffer);
+        for (const int played : {0, kBufferFrames / 4, kBufferFrames}) {
+            const double seconds = static_cast<double>(start + played) / kOutputRate;
+            clock.Advance(seconds - MonotonicSeconds());
+            EXPECT_NEAR(channel.GetFrame(), (start + played) / 2, 1);
+        }
+    }
+    clock.Advance(1);
+    EXPECT_EQ(channel.GetFrame(), 2 * kBufferFrames) << "The speakers are late.";
 }
 
 TEST_F(Mixing, TheLeastImportantGiveWayAndTheSumNeverClips) {
