@@ -43,6 +43,7 @@ void AudioManager::Update() {
         source.UpdateChannels();
     }
     UpdateReverb();
+    m_Mixer.FreeReleasedEffects();
 
     const auto lock = m_Mixer.Lock(); // all starts of a frame count from one moment
     for (AudioSource& source : m_PlayingSources) source.StartScheduled(m_Mixer.GetClock());

@@ -39,6 +39,7 @@ private:
     Mixer& m_Mixer;
     std::array<float, 2 * kBlockFrames> m_Mix = {};
     List<Effect> m_Effects;
+    bool m_HasBegun = false;
     ListNode<ChannelGroup> m_Node{*this};
 };
 
@@ -98,6 +99,10 @@ public:
     uint64_t GetClock();
 
     ChannelGroup& GetMasterGroup() { return m_Master; }
+    /// Takes an effect from its group, without a crackle.
+    void Release(std::unique_ptr<Effect> effect);
+    /// Frees those that have faded away since they were released. For every frame of the game.
+    void FreeReleasedEffects();
     void SetVolume(float volume);
     void SetMono(bool isMono);
     /// Everything stands still, and goes on from there.
@@ -146,6 +151,7 @@ private:
     double m_BufferTime = 0;    // when the speakers asked for it
     List<ChannelGroup> m_Groups;
     ChannelGroup m_Master{*this};
+    std::vector<std::unique_ptr<Effect>> m_ReleasedEffects;
 
     std::unique_ptr<ReverbEffect> m_Reverb; // made when it is first needed
     ReverbProperties m_ReverbProperties;

@@ -123,6 +123,31 @@ TEST_F(Mixing, NothingClicks) {
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f) << "A step of the pitch bends it by 0.01, a cut by up to 0.5.";
 }
 
+TEST_F(Mixing, EffectsComeAndGoWithoutAClick) {
+    ChannelGroup group(m_Mixer);
+    Channel channel = Play(DecodeSound(MakeTone(440)), kLoopOnTheLeft);
+    channel.SetGroup(&group);
+    Listen(0.1f);
+    auto muffler = std::make_unique<PassEffect>();
+    muffler->Set(Biquad::kLowPass, {.cutoff = 440});
+    group.AddEffect(*muffler);
+    EXPECT_NEAR(MeasureLevel(GetLast(Listen(0.1f))), 0.707f * kToneLevel, 0.01f);
+    for (const bool isBypassed : {true, false, true, false}) {
+        {
+            const auto lock = m_Mixer.Lock();
+            muffler->isBypassed = isBypassed;
+        }
+        EXPECT_NEAR(MeasureLevel(GetLast(Listen(0.1f))), (isBypassed ? 1 : 0.707f) * kToneLevel, 0.01f);
+    }
+    m_Mixer.Release(std::move(muffler));
+    for (int frame = 0; frame < 3; ++frame) {
+        m_Mixer.FreeReleasedEffects();
+        Listen(0.033f);
+    }
+    EXPECT_NEAR(MeasureLevel(Listen(0.1f)), kToneLevel, 0.01f);
+    EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
+}
+
 TEST_F(Mixing, ASoundsTimeGoesOnEvenlyWhileABufferPlays) {
     DrivenClock clock;
     constexpr int kBufferFrames = 2 * kBlockFrames;
