@@ -192,6 +192,21 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
 }
 
+TEST_F(Mixing, ASlowDownloadPausesForLongRatherThanOften) {
+    constexpr float kStep = 0.01f;
+    const auto download = std::make_shared<SlowDownload>(MakeTone(440, 10));
+    const Channel channel = Play(OpenStreamedSound(download), kOnTheLeft);
+    int stops = 0;
+    bool wasHeard = false;
+    for (float seconds = 0; seconds < 8; seconds += kStep) {
+        download->arrived += static_cast<size_t>(kStep * kOutputRate); // half of its bytes
+        const bool isHeard = MeasureLevel(Listen(kStep)) > 0.1f;
+        stops += wasHeard && !isHeard;
+        wasHeard = isHeard;
+    }
+    EXPECT_THAT(stops, testing::AllOf(testing::Ge(1), testing::Le(6)));
+}
+
 TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndOnceItHasArrived) {
     constexpr float kSeconds = 60;
     const std::string file = MakeMPEGFile(kSeconds, 1000);
