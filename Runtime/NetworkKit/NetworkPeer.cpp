@@ -167,6 +167,7 @@ bool NetworkPeer::Start(int maxIncomingConnections, int port) {
     for (ENetPeer& peer : std::span(m_Host->peers, m_Host->peerCount)) m_Connections.push_back({.peer = &peer});
     m_MaxIncomingConnections = maxIncomingConnections;
     m_HasToldOfCrowd = false;
+    m_LastUpdateTicks = GetTicks();
     m_GUID = CreateToken();
     return true;
 }
@@ -233,7 +234,10 @@ void NetworkPeer::HandleEvent(const ENetEvent& event) {
 }
 
 void NetworkPeer::UpdateTimers() {
-    const uint32_t now = GetTicks();
+    const uint32_t now = GetTicks(), silence = ToMilliseconds(m_Timeouts.silence);
+    // After such a sleep its callers have given it up, and call again. What they confirmed before proves nothing. Whom
+    // it called itself may be more patient, and else says so.
+    const bool hasSlept = now - std::exchange(m_LastUpdateTicks, now) >= silence;
     for (Connection& connection : m_Connections) {
         connection.LimitWaits();
         if (connection.state == Connection::kClosed) continue;
@@ -243,7 +247,8 @@ void NetworkPeer::UpdateTimers() {
         }
         // Since when nothing has been confirmed. What came while this peer itself was frozen has been read by now.
         const uint32_t silentSince = connection.peer->earliestTimeout;
-        if (silentSince != 0 && ENET_TIME_DIFFERENCE(now, silentSince) >= ToMilliseconds(m_Timeouts.silence)) {
+        const bool isSilent = silentSince != 0 && ENET_TIME_DIFFERENCE(now, silentSince) >= silence;
+        if (isSilent || (hasSlept && connection.isIncoming)) {
             GiveUp(connection);
         } else if (now - connection.ticks >= kClockMilliseconds) {
             connection.ticks = now;

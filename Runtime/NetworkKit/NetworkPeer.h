@@ -138,6 +138,7 @@ private:
     std::vector<SystemAddress> m_Pinged;
     uint64_t m_PingToken = 0;
     uint32_t m_LastPingTicks = 0;
+    uint32_t m_LastUpdateTicks = 0;
 };
 
 } // namespace Nuvak
