@@ -92,6 +92,8 @@ struct NetworkPeer::Connection {
     uint32_t ticks = 0;      // when he called; after the handshake, when the clock was last asked for
     size_t waitingBytes = 0; // received since all packets were last taken
 
+    uint64_t question = 0; // whether he still knows this connection, once that is in doubt
+
     uint64_t clockShift = 0; // from the other's clock to ours
     uint64_t clockRoundTrip = UINT32_MAX;
 
@@ -485,12 +487,12 @@ bool NetworkPeer::InterceptDatagram() {
         return true;
     }
     // ENet's datagrams begin with two bits of flags, two that count the sessions of a place, and the place.
-    const uint32_t destination = BitReader(bytes).ReadUInt16() & 0x3FFF, place = destination & kCallersPlace;
+    const uint32_t place = BitReader(bytes).ReadUInt16() & kCallersPlace;
     if (place == kCallersPlace)
         MakeRoomForCaller();
     else if (place >= m_Connections.size() || m_Connections[place].peer->state == ENET_PEER_STATE_DISCONNECTED ||
              FromKit(m_Connections[place].peer->address) != sender)
-        SendDatagram({sender, Datagram::kNoConnection, m_GUID ^ destination});
+        SendDatagram({sender, Datagram::kNoConnection, 0});
     return false;
 }
 
@@ -521,17 +523,20 @@ void NetworkPeer::MakeRoomForCaller() {
         ReportMessage("More callers than there is room for. Those who don't finish joining give way to the next.");
 }
 
-/// The other side has forgotten a connection while this one was frozen, or couldn't be told.
+/// The other side has forgotten a connection while this one was frozen, or has been started anew. Anybody can say so in
+/// its name, but only the one at that address can answer the question.
 void NetworkPeer::HandleNoConnection(const Datagram& datagram) {
-    for (Connection& connection : m_Connections) {
-        const uint32_t destination = connection.peer->outgoingSessionID << 12u | connection.peer->outgoingPeerID;
-        if (connection.address == datagram.address && (connection.guid ^ destination) == datagram.token)
-            GiveUp(connection);
-    }
+    Connection* connection = FindEstablished(datagram.address);
+    if (!connection) return;
+    if (connection->question == 0) connection->question = CreateToken();
+    if (datagram.token == connection->question) return GiveUp(*connection);
+    SendDatagram({datagram.address, Datagram::kConnectionQuestion, connection->question});
 }
 
 void NetworkPeer::HandleDatagram(const Datagram& datagram) {
     if (datagram.kind == Datagram::kNoConnection) return HandleNoConnection(datagram);
+    if (datagram.kind == Datagram::kConnectionQuestion && !FindEstablished(datagram.address))
+        SendDatagram({datagram.address, Datagram::kNoConnection, datagram.token});
     if (datagram.kind == Datagram::kPing) SendDatagram({datagram.address, Datagram::kPong, datagram.token});
     if (datagram.kind == Datagram::kPong && datagram.token == m_PingToken &&
         std::ranges::count(m_Pinged, datagram.address) > 0) {

@@ -27,7 +27,7 @@ struct NetworkPacket {
 
 /// What goes to and comes from addresses without a connection: nothing but a kind and a token.
 struct Datagram {
-    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe, kNoConnection };
+    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe, kNoConnection, kConnectionQuestion };
 
     SystemAddress address;
     Kind kind;
