@@ -410,8 +410,8 @@ bool NetworkPeer::Send(ByteSpan message, std::span<const SystemAddress> targets,
     bool isSent = true;
     for (const SystemAddress target : targets) {
         const Connection* connection = FindEstablished(target);
-        isSent &= connection &&
-                  enet_peer_send(connection->peer, isReliable ? kReliableChannel : kUnreliableChannel, packet) == 0;
+        if (!connection) continue;
+        isSent &= enet_peer_send(connection->peer, isReliable ? kReliableChannel : kUnreliableChannel, packet) == 0;
     }
     if (packet->referenceCount == 0) enet_packet_destroy(packet);
     return isSent;

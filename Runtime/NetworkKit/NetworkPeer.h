@@ -80,7 +80,8 @@ public:
     /// Whether the other side began, and so knew the password.
     bool IsIncoming(SystemAddress address) const;
 
-    /// False when a target isn't connected. All share one copy of the bytes.
+    /// False when it is too long. A target that isn't connected any more is passed over: an event tells of its end.
+    /// All share one copy of the bytes.
     bool Send(ByteSpan message, std::span<const SystemAddress> targets, Reliability reliability);
     bool Send(const BitWriter& message, SystemAddress target) {
         return Send(message.GetBytes(), {&target, 1}, Reliability::ReliableOrdered);
