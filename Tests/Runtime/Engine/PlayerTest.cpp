@@ -219,6 +219,8 @@ objects: [])");
     }
 }
 
+namespace {
+
 class PlayerWithAGuest : public PlayerWithActors {
 protected:
     void Start() {
@@ -231,6 +233,8 @@ objects:
 )");
     }
 };
+
+} // namespace
 
 TEST_F(PlayerWithAGuest, AQuitBeforeTheFirstFrameCanBeCancelledInIt) {
     parts["Guest.Awake"] = [](Actor&) { Application::Quit(); };

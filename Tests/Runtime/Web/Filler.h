@@ -3,7 +3,8 @@
 #include <random>
 #include <string>
 
-namespace Nuvak::inline Tests {
+namespace Nuvak {
+inline namespace Tests {
 
 /// Bytes that pack to about half.
 inline std::string MakeFiller(size_t size, unsigned seed = 1) {
@@ -13,4 +14,5 @@ inline std::string MakeFiller(size_t size, unsigned seed = 1) {
     return bytes;
 }
 
-} // namespace Nuvak::inline Tests
+} // namespace Tests
+} // namespace Nuvak
