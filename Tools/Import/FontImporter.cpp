@@ -1,6 +1,7 @@
 // Fonts of the system, and TrueType and OpenType files. A `.font` file has the name by which fontconfig finds one, or
 // the one most like it: `Liberation Sans:bold`. The Latin, Greek and Cyrillic letters are baked into one texture, at
-// the size in pixels that the text beside the file gives: `Font: {m_FontSize: 32}`.
+// the size in pixels that the text beside the file gives: `Font: {m_FontSize: 32}`. Others, such as those of Vietnamese
+// or Japanese, can't be shown.
 
 #include "Runtime/Graphics/Texture2D.h"
 #include "Runtime/Text/Font.h"
