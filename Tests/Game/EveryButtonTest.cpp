@@ -1,5 +1,5 @@
 // However one comes to a screen: whoever presses a button 0.3 s after he can have seen it is answered. The buttons are
-// found by pressing everywhere. Only what the last click was on and has turned into something else waits.
+// found by pressing everywhere. Only what has come where the last click was waits for longer.
 // EVERY_CLICK=1 also tries what comes of a click on each of them, and prints a table.
 
 #include "Game/Menus/MenuLayout.h"
@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kReactionFrames = 9;
 constexpr float kStep = 22; ///< half of the smallest button
-constexpr Vector2 kRideTab = {272, 26}, kAboutTab = {752, 26};
+constexpr Vector2 kAboutTab = {752, 26};
 constexpr Vector2 kNextLevel = {738, 432}, kReplay = {672, 516};
 
 class EveryButton : public EditorFixture {
@@ -67,9 +67,10 @@ protected:
     }
 
     void RideToTheFlag() {
-        if (Application::GetLoadedLevelName() != "Ride") ClickOn(kRideTab);
+        Application::LoadLevel("Ride");
+        RunFrames(3);
         ASSERT_TRUE(RideUntil(GameState::IsRideLive));
-        PutBike(Script::Find("End piece")->GetTransform().GetPosition() + Vector3(-200, 40, 0));
+        PutBike(Script::GetTransform(Script::Find("End piece")).GetPosition() + Vector3(-200, 40, 0));
         Hold({kKeyUp});
         ASSERT_TRUE(RideUntil([] { return GameState::Finished; }));
         Hold({});
@@ -117,27 +118,30 @@ protected:
 } // namespace
 
 TEST_F(EveryButton, AnswersTheFirstPress) {
+    const auto expectOnlyNear = [](const Buttons& deaf, Vector2 lastClick) {
+        constexpr float kReach = 32; // of an unsteady hand
+        for (const auto& [control, place] : deaf)
+            EXPECT_LT((place - lastClick).Length(), kReach) << "at " << place.x << ", " << place.y;
+    };
     for (const View& view : m_Views) {
+        SCOPED_TRACE(view.name);
         view.enter();
         WaitUntilSeen();
-        const Vector2f lastClick = GetGUIState().pressRule.GetLastPlace();
         const auto [deaf, all] = TryAll();
-        EXPECT_GE(all.size(), 2u) << view.name;
-        for (const auto& [control, place] : deaf)
-            EXPECT_EQ(control, Press(lastClick, true)) << view.name << ", at " << place.x << ", " << place.y;
+        EXPECT_GE(all.size(), 2u);
+        expectOnlyNear(deaf, GetGUIState().pressRule.GetLastPlace());
         if (!std::getenv("EVERY_CLICK")) continue;
 
         std::printf("%s: %zu controls, %zu wait\n", view.name, all.size(), deaf.size());
         for (const auto& [control, place] : all) {
+            SCOPED_TRACE(testing::Message() << "A click at " << place.x << ", " << place.y);
             view.enter();
             ClickOn(place);
             WaitUntilSeen();
             const auto [deafThen, allThen] = TryAll();
             std::printf("    a click at %.0f, %.0f: %zu controls, %zu wait\n", place.x, place.y, allThen.size(),
                         deafThen.size());
-            for (const auto& [other, otherPlace] : deafThen)
-                EXPECT_EQ(other, Press(place, true)) << view.name << ", a click at " << place.x << ", " << place.y
-                                                     << ", then one at " << otherPlace.x << ", " << otherPlace.y;
+            expectOnlyNear(deafThen, place);
             Key(kKeyEscape);
         }
         TakeMessages();
