@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kReactionFrames = 9;
-constexpr float kStep = 22; ///< half of the smallest button
+constexpr Vector2 kStep = {40, 24}; ///< less than the smallest button
 constexpr Vector2 kAboutTab = {752, 26};
 constexpr Vector2 kNextLevel = {738, 432}, kReplay = {672, 516};
 
@@ -46,8 +46,8 @@ protected:
     /// Those that don't answer, and all.
     static std::pair<Buttons, Buttons> TryAll() {
         Buttons deaf, all;
-        for (float y = kStep / 2; y < static_cast<float>(Screen::GetHeight()); y += kStep)
-            for (float x = kStep / 2; x < static_cast<float>(Screen::GetWidth()); x += kStep) {
+        for (float y = kStep.y / 2; y < static_cast<float>(Screen::GetHeight()); y += kStep.y)
+            for (float x = kStep.x / 2; x < static_cast<float>(Screen::GetWidth()); x += kStep.x) {
                 const int answering = Press({x, y}, false), control = answering ? answering : Press({x, y}, true);
                 if (control) all.emplace(control, Vector2(x, y));
                 if (control && !answering) deaf.emplace(control, Vector2(x, y));
