@@ -20,6 +20,7 @@
 //         Application::LoadLevel(level);
 //     }
 //     void Session::OnLevelWasLoaded(int) { Network::SetMessageQueueRunning(true); }
+//     void Hand::Awake() { GetComponent<NetworkView>()->SetGroup(1); } // outlasts the level, with the calls to it
 //
 // NetworkView.h tells how objects stay alike, move smoothly, obey their players and go with them, RemoteMethod.h how to
 // call the others.
@@ -69,7 +70,8 @@ inline double GetTime() { return static_cast<double>(GetNetworkTime()) / 1000; }
 
 // Objects
 
-/// On all peers, also on those who join later. Project.yaml lists the prefab under any GUID of its own:
+/// On all peers, also on those who join later. The group is that of this call; the copy's views say theirs themselves,
+/// by SetGroup. Project.yaml lists the prefab under any GUID of its own:
 ///
 ///     NetworkManager: {m_AssetToPrefab: [{first: {"data[0]": 1}, second: Prefabs/Ball}]}
 template <class T>

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cassert>
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 namespace Nuvak {
@@ -22,6 +23,16 @@ double MonotonicSeconds() {
     if (s_Driven) return s_DrivenSeconds;
     static const auto start = std::chrono::steady_clock::now();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+double SleeplessSeconds() {
+    const auto read = [] {
+        timespec time;
+        clock_gettime(CLOCK_BOOTTIME, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+    };
+    static const double start = read();
+    return read() - start;
 }
 
 double CalendarSeconds() {

@@ -7,6 +7,9 @@ namespace Nuvak {
 /// Seconds since the first call, from a clock that never jumps. Any thread may ask.
 double MonotonicSeconds();
 
+/// Likewise, but it goes on while the machine sleeps, and in a driven run: other machines live by such a clock.
+double SleeplessSeconds();
+
 /// Seconds since 1970 (UTC).
 double CalendarSeconds();
 

@@ -148,12 +148,9 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
         if (!m_IsMouseHeld) queue.Push(HoverEvent{m_MousePosition});
         return;
     case SDL_MOUSEWHEEL: queue.Push(WheelEvent{{event.wheel.preciseX, event.wheel.preciseY}}); return;
-    case SDL_FINGERDOWN:
-    case SDL_FINGERMOTION:
-    case SDL_FINGERUP:
-        FollowFinger(queue, kFirstFinger + event.tfinger.fingerId, event.type != SDL_FINGERUP,
-                     {event.tfinger.x * float(m_Width), event.tfinger.y * float(m_Height)});
-        return;
+    case SDL_FINGERDOWN: TellOfFinger(event, kTouchBegan, queue); return;
+    case SDL_FINGERMOTION: TellOfFinger(event, kTouchMoved, queue); return;
+    case SDL_FINGERUP: TellOfFinger(event, kTouchEnded, queue); return;
     case SDL_KEYDOWN:
     case SDL_KEYUP: FollowKey(event, queue); return;
     case SDL_TEXTINPUT: queue.Push(TextEvent{event.text.text}); return;
@@ -181,6 +178,13 @@ void DesktopEvents::Translate(const SDL_Event& event, EventQueue& queue) {
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED) queue.Push(ExposeEvent());
         return;
     }
+}
+
+/// One that the focus has cut off is over for the queue, whatever it still does.
+void DesktopEvents::TellOfFinger(const SDL_Event& event, TouchPhase phase, EventQueue& queue) const {
+    queue.Push(TouchEvent{.touch = kFirstFinger + event.tfinger.fingerId,
+                          .phase = phase,
+                          .position = {event.tfinger.x * float(m_Width), event.tfinger.y * float(m_Height)}});
 }
 
 void DesktopEvents::FollowKey(const SDL_Event& event, EventQueue& queue) {

@@ -18,6 +18,9 @@ constexpr float kTapDistance = 30;
 void EventQueue::Push(PlatformEvent event) {
     if (auto* touch = std::get_if<TouchEvent>(&event); touch && !Complete(*touch)) return;
     m_Events.push_back(std::move(event));
+    if (!std::holds_alternative<WindowSizeEvent>(m_Events.back())) return;
+    for (const TouchEvent& touch : m_Touches)
+        Push(TouchEvent{.touch = touch.touch, .phase = kTouchStationary, .position = touch.position});
 }
 
 void EventQueue::CancelTouches() {
@@ -59,7 +62,7 @@ bool EventQueue::Complete(TouchEvent& event) {
     event.previousPosition = last->position;
     *last = event;
     if (event.phase == kTouchEnded) m_LastTap = event;
-    if (event.phase == kTouchEnded || event.phase == kTouchCancelled) m_Touches.erase(last);
+    if (IsEnd(event.phase)) m_Touches.erase(last);
     return true;
 }
 

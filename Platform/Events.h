@@ -15,6 +15,8 @@ namespace Nuvak {
 
 enum TouchPhase { kTouchBegan, kTouchMoved, kTouchStationary, kTouchEnded, kTouchCancelled };
 
+constexpr bool IsEnd(TouchPhase phase) { return phase == kTouchEnded || phase == kTouchCancelled; }
+
 /// Positions are pixels from the top left of the window. A source fills the first three fields, the queue the others.
 struct TouchEvent {
     int64_t touch = 0; // the same from the beginning to the end of a touch
@@ -86,7 +88,8 @@ using PlatformEvent =
 
 class EventQueue {
 public:
-    /// Touches that are moved or ended without having begun are dropped.
+    /// Touches that are moved or ended without having begun are dropped. After another size of the window those that
+    /// rest are told again, since scripts count from its bottom.
     void Push(PlatformEvent event);
     /// Cuts every touch off, as when the user turns to something else.
     void CancelTouches();

@@ -60,7 +60,7 @@ private:
     int m_MinimumWidth = 1;
     int m_MinimumHeight = 1;
     bool m_HoldsPointer = false;
-    int m_HeldX = 0, m_HeldY = 0;
+    int m_HeldX = 0, m_HeldY = 0; // on the screen
 };
 
 } // namespace Nuvak

@@ -16,7 +16,7 @@ void PlayerFixture::StartPlayer(const DataFolder& data) {
 bool PlayerFixture::RunFrames(int count) {
     for (int i = 0; i < count; ++i) {
         if (!m_Player->RunFrame()) return false;
-        m_Clock->Advance(1.0 / GetEffectiveTargetFrameRate());
+        if (m_Clock) m_Clock->Advance(1.0 / GetEffectiveTargetFrameRate());
     }
     return true;
 }

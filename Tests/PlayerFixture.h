@@ -29,6 +29,8 @@ protected:
     void StopPlayer() { m_Player.reset(); }
     /// Runs frames of a thirtieth of a second. False once the game is over.
     bool RunFrames(int count = 1);
+    /// From here on frames really take their time, and the player hears of the user what SDL tells.
+    void GoLive() { m_Clock.reset(); }
 
     /// A finger on a pixel, counted from the top left as scripts count them.
     void Touch(TouchPhase phase, float x, float y, int finger = 0);

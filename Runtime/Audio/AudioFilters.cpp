@@ -6,9 +6,7 @@
 namespace Nuvak {
 
 AudioFilter::~AudioFilter() {
-    if (!m_Effect || !GetManager<AudioManager>()) return;
-    const auto lock = GetMixer().Lock();
-    m_Effect->groupNode.RemoveFromList();
+    if (m_Effect && GetManager<AudioManager>()) GetMixer().Release(std::move(m_Effect));
 }
 
 void AudioFilter::AddAllTo(ChannelGroup& group, const GameObject& gameObject) {
@@ -40,7 +38,6 @@ void AudioFilter::UpdateEffect() {
     if (!m_Effect) return;
     const auto lock = GetMixer().Lock();
     ApplyParameters(*m_Effect);
-    if (m_Effect->isBypassed) m_Effect->Clear(); // or what it held when it was disabled would come back
     m_Effect->isBypassed = !IsRegistered();
 }
 

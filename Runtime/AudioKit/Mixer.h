@@ -39,6 +39,7 @@ private:
     Mixer& m_Mixer;
     std::array<float, 2 * kBlockFrames> m_Mix = {};
     List<Effect> m_Effects;
+    bool m_HasBegun = false;
     ListNode<ChannelGroup> m_Node{*this};
 };
 
@@ -98,6 +99,10 @@ public:
     uint64_t GetClock();
 
     ChannelGroup& GetMasterGroup() { return m_Master; }
+    /// Takes an effect from its group, without a crackle.
+    void Release(std::unique_ptr<Effect> effect);
+    /// Frees those that have faded away since they were released. For every frame of the game.
+    void FreeReleasedEffects();
     void SetVolume(float volume);
     void SetMono(bool isMono);
     /// Everything stands still, and goes on from there.
@@ -130,6 +135,9 @@ private:
     /// The voice is for the caller to free, after the lock.
     std::optional<Voice> Stop(Slot& slot);
 
+    /// How much of the last buffer the speakers have played. It is rendered at once, but heard evenly.
+    double GetPlayedShare() const;
+
     void RenderBlock(std::span<float> output);
     void MixChannels(size_t frames, std::span<float> reverbMix);
     void AddReverb(std::span<float> reverbMix);
@@ -139,8 +147,11 @@ private:
     Streamer m_Streamer;
     std::array<Slot, kChannelCount> m_Slots;
     uint64_t m_LastNumber = 0, m_Clock = 0;
+    uint64_t m_BufferClock = 0; // at the start of the last buffer
+    double m_BufferTime = 0;    // when the speakers asked for it
     List<ChannelGroup> m_Groups;
     ChannelGroup m_Master{*this};
+    std::vector<std::unique_ptr<Effect>> m_ReleasedEffects;
 
     std::unique_ptr<ReverbEffect> m_Reverb; // made when it is first needed
     ReverbProperties m_ReverbProperties;

@@ -18,6 +18,9 @@
 //
 //     GUI::Label({20, 60, 120, 48}, {"", nullptr, "Keeps the changes"});
 //     GUI::Label({20, 120, 300, 24}, GUI::GetTooltipText());
+//
+// In a window only that window's function gets it, and draws nothing beyond the window. A tip that is to reach beyond
+// needs a window of its own, which shows the text that was kept in the frame before.
 #pragma once
 
 #include "Runtime/GUI/Event.h"
@@ -115,6 +118,8 @@ void SetTooltipRect(const Rectf& rect);
 void SetNextControlName(std::string_view name);
 /// Empty when the control with the keys has no name.
 std::string_view FocusedControlName();
+/// Gives it the keys, once it has been called. For a field of a window that opens, ask behind the field, in the
+/// window's function and at its first repaint: before that, the name is still that of the window as it was last open.
 void FocusNamedControl(std::string_view name);
 
 // Things to look at

@@ -72,6 +72,11 @@ bool RenderTexture::Create() {
     }
     if (!m_ColorSurface) return fail("RenderTexture.Create failed");
     ApplySettings();
+
+    // A camera that clears nothing, as for painting, would find a depth from the driver that hides all it draws.
+    SetTarget(this);
+    device.Clear(kClearAllBuffers, {0, 0, 0, 0});
+    SetTarget(s_Active);
     return true;
 }
 
@@ -90,11 +95,14 @@ void RenderTexture::ReleaseAll() {
     for (RenderTexture* texture : FindAllObjects<RenderTexture>()) texture->Release();
 }
 
+bool RenderTexture::SetTarget(const RenderTexture* texture) {
+    return GetGfxDevice().SetRenderTargets(texture ? texture->m_ColorSurface.get() : nullptr,
+                                           texture ? texture->m_DepthSurface.get() : nullptr);
+}
+
 bool RenderTexture::SetActive(RenderTexture* texture) {
     if (texture && !texture->IsCreated() && !texture->Create()) texture = nullptr;
-    const RenderSurface* color = texture ? texture->m_ColorSurface.get() : nullptr;
-    const RenderSurface* depth = texture ? texture->m_DepthSurface.get() : nullptr;
-    if (!GetGfxDevice().SetRenderTargets(color, depth)) return false;
+    if (!SetTarget(texture)) return false;
     s_Active = texture;
     GetGfxDevice().SetViewport(GetActiveRect());
     return true;

@@ -53,6 +53,7 @@ protected:
     void ApplySettings() override;
 
 private:
+    static bool SetTarget(const RenderTexture* texture);
     bool CheckNotCreated(const char* message) const;
 
     int m_Width = 256;

@@ -23,7 +23,6 @@ void KeyboardInput::TakeKey(int keyCode, bool isPressed, InputManager& input, In
 
     events.SetHeldModifiers(GetModifiers());
     events.Push({.type = isPressed ? kKeyDownEvent : kKeyUpEvent,
-                 .mousePosition = events.GetLastEvent().mousePosition,
                  .modifiers = IsFunctionKey(keyCode) ? kFunctionKeyModifier : 0,
                  .character = isPressed ? GetControlCharacter(keyCode) : 0,
                  .keyCode = keyCode});
@@ -32,9 +31,7 @@ void KeyboardInput::TakeKey(int keyCode, bool isPressed, InputManager& input, In
 void KeyboardInput::TakeText(std::string_view text, InputEventQueue& events) {
     std::u32string characters;
     DecodeUTF8(text, characters);
-    for (const char32_t character : characters)
-        events.Push(
-            {.type = kKeyDownEvent, .mousePosition = events.GetLastEvent().mousePosition, .character = character});
+    for (const char32_t character : characters) events.Push({.type = kKeyDownEvent, .character = character});
 }
 
 int KeyboardInput::GetModifiers() const {

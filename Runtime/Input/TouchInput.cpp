@@ -7,12 +7,6 @@
 
 namespace Nuvak {
 
-namespace {
-
-bool IsEnd(TouchPhase phase) { return phase == kTouchEnded || phase == kTouchCancelled; }
-
-} // namespace
-
 bool TouchInput::Finger::IsHeld() const { return isUsed && !IsEnd(touch.phase); }
 
 void TouchInput::Track(const TouchEvent& event, int screenHeight) {

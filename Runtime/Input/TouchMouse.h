@@ -2,7 +2,6 @@
 
 #include "Runtime/Math/Vector2f.h"
 
-#include <array>
 #include <optional>
 
 namespace Nuvak {
@@ -11,19 +10,23 @@ class InputEventQueue;
 class InputManager;
 class TouchInput;
 
-/// Makes a mouse of the fingers, for scripts and the GUI: as many buttons are held as fingers, up to three, and the
-/// pointer is in the middle of them. Without fingers it follows the real mouse.
+/// Makes a mouse of the fingers. For scripts as many buttons are held as fingers, up to three, and the pointer is in
+/// the middle of them. The GUI hears of each finger where it is, since nobody touches what lies between two. Without
+/// fingers both follow the real mouse.
 class TouchMouse {
 public:
     /// Pixels from the top left; below 0 outside of the window.
     void Hover(Vector2f position) { m_Hover = position; }
-    /// Pixels to the right and down, while the pointer stands still.
+    /// To the right and down, while the window holds the pointer. This is a way of the hand and not one over the
+    /// screen: in a window of any size, it is in the same measure.
     void MoveHeld(Vector2f way) { m_HeldWay += way; }
     /// Notches to the right and away from the user.
     void TurnWheel(Vector2f notches) { m_WheelTurn += notches; }
 
-    /// Once a frame, when its touches are known.
-    void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight);
+    /// Once a frame, when its touches are known. While the window holds the pointer, only drags are ways of the mouse;
+    /// a press in another place is none.
+    void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight,
+                bool isPointerHeld = false);
 
 private:
     int m_HeldFingers = 0;
@@ -32,7 +35,6 @@ private:
     bool m_IsOutside = true;         // of the window
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
-    std::array<bool, 2> m_HeldButtons = {}; // as the GUI knows them
 };
 
 } // namespace Nuvak

@@ -179,6 +179,9 @@ void NetworkManager::HandleDisconnected(SystemAddress address, MessageID reason)
 
 void NetworkManager::PlayerDisconnected(Route route) {
     ConnectedPlayer* player = FindPlayer(route);
+    const size_t applications =
+        std::erase_if(m_Session.applicants, [&](const Applicant& applicant) { return applicant.route == route; });
+    if (!player && (applications > 0 || !route.isProxied)) return NetworkInfo("%s left while joining.", route);
     if (!player) return NetworkError("A client which was not in the connected player list disconnected. ???");
     NetworkInfo("A %sclient has disconnected from this server. Player ID %d, IP %s", route.isProxied ? "proxied " : "",
                 player->id, route);
@@ -339,6 +342,8 @@ void NetworkManager::ReceiveRelayed(BitReader body) {
 
 void NetworkManager::HandleStateMessage(const Route& sender, NetworkMessage message) {
     const ConnectedPlayer* player = FindPlayer(sender);
+    if (!player && GetPeerType() == NetworkPeerType::Disconnected && sender.address == m_Session.server)
+        return NetworkInfo("Ignored a state update that has overtaken the server init.");
     if (!player)
         return NetworkError(
             "State update was received from someone else than the server. Packet was ignored. Sender was %s", sender);

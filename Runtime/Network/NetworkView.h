@@ -36,6 +36,17 @@
 //     void Hand::OnSerializeNetworkView(BitStream& stream, const NetworkMessageInfo&) { stream.Serialize(Push); }
 //     void Hand::FixedUpdate() { if (Network::IsServer()) Cart->AddForce({Push * 20, 0, 0}); }
 //
+// The server's bodies want `m_Interpolate: Interpolate`, or their speed flickers on all screens. And a player who sees
+// his own cart late, like the others, waits for 0.3 to 0.5 s until it answers a key. With its speed in the state too,
+// he can see it where it must be by now:
+//
+//     void Runner::ShowNow() {
+//         const auto age = static_cast<float>(Network::GetTime() - Newest.Time);
+//         const Vector3 now = Newest.Place + Newest.Speed * age;
+//         const Vector3 shown = GetTransform().GetPosition() + Newest.Speed * Time::GetDeltaTime();
+//         GetTransform().SetPosition(Lerp(shown, now, 0.2f));
+//     }
+//
 // What a player has made stays when he leaves, and when the session ends. To go with him, it needs:
 //
 //     void Hand::OnPlayerDisconnected(int player) {

@@ -14,7 +14,15 @@ namespace Nuvak {
 /// The values of a message one after the other, as they lie in memory.
 using PackedState = std::vector<uint8_t>;
 
-/// Where a message comes from.
+/// Where a message comes from. A buffered call is sent when its receiver joins. So a count-down that ends for all at
+/// once isn't buffered; who joins meanwhile is told the rest of it:
+///
+///     void Round::Begin() { GetComponent<NetworkView>()->RPC("CountDown", RPCMode::All, 3.0f); }
+///     void Round::CountDown(float seconds, const NetworkMessageInfo& info) { StartTime = info.timestamp + seconds; }
+///     void Round::OnPlayerConnected(int player) {
+///         const auto rest = static_cast<float>(StartTime - Network::GetTime());
+///         GetComponent<NetworkView>()->RPC("CountDown", player, rest);
+///     }
 struct NetworkMessageInfo {
     double timestamp = -1;            ///< when it was sent, in seconds of this peer's network time
     NetworkPlayer sender = kNoPlayer; ///< for a client always the server, also when another client has begun it

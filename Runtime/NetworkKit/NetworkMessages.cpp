@@ -9,7 +9,9 @@ bool IsEvent(MessageID id) {
            id == kEventPong || (id >= kEventNatTargetNotConnected && id <= kEventNatPunchSucceeded);
 }
 
-uint64_t GetNetworkTime() { return static_cast<uint64_t>(MonotonicSeconds() * 1000); }
+uint64_t GetNetworkTime() {
+    return static_cast<uint64_t>((ClockIsDriven() ? MonotonicSeconds() : SleeplessSeconds()) * 1000);
+}
 
 void WriteTimestamp(BitWriter& message, uint64_t time) {
     message.WriteByte(kMessageTimestamp);

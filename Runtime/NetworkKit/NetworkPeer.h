@@ -27,7 +27,7 @@ struct NetworkPacket {
 
 /// What goes to and comes from addresses without a connection: nothing but a kind and a token.
 struct Datagram {
-    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe, kNoConnection };
+    enum Kind : uint8_t { kPing, kPong, kPunch, kPunchReply, kProbe, kNoConnection, kConnectionQuestion };
 
     SystemAddress address;
     Kind kind;
@@ -80,7 +80,8 @@ public:
     /// Whether the other side began, and so knew the password.
     bool IsIncoming(SystemAddress address) const;
 
-    /// False when a target isn't connected. All share one copy of the bytes.
+    /// False when it is too long. A target that isn't connected any more is passed over: an event tells of its end.
+    /// All share one copy of the bytes.
     bool Send(ByteSpan message, std::span<const SystemAddress> targets, Reliability reliability);
     bool Send(const BitWriter& message, SystemAddress target) {
         return Send(message.GetBytes(), {&target, 1}, Reliability::ReliableOrdered);
@@ -138,6 +139,7 @@ private:
     std::vector<SystemAddress> m_Pinged;
     uint64_t m_PingToken = 0;
     uint32_t m_LastPingTicks = 0;
+    uint32_t m_LastUpdateTicks = 0;
 };
 
 } // namespace Nuvak

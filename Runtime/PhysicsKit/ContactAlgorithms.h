@@ -5,8 +5,7 @@
 // arrive, and it doesn't sink in, however fast it comes. All of them are found anew in each step.
 #pragma once
 
-#include "Runtime/PhysicsKit/MeshContacts.h"
-#include "Runtime/PhysicsKit/SolidContacts.h"
+#include "Runtime/PhysicsKit/PairAlgorithm.h"
 
 #include <BulletCollision/CollisionDispatch/btCollisionCreateFunc.h>
 
@@ -19,14 +18,11 @@ public:
     void Register(btCollisionDispatcher& dispatcher);
 
 private:
-    class PairAlgorithm;
-    class CompoundAlgorithm;
-
     struct PairMaker : btCollisionAlgorithmCreateFunc {
         btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
                                                        const btCollisionObjectWrapper* object0,
                                                        const btCollisionObjectWrapper* object1) override;
-        ContactAlgorithms* owner = nullptr;
+        ContactFinders* finders = nullptr;
     };
     struct CompoundMaker : btCollisionAlgorithmCreateFunc {
         btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
@@ -36,8 +32,7 @@ private:
 
     PairMaker m_SurfaceSecond, m_SurfaceFirst;
     CompoundMaker m_Compound;
-    MeshContactFinder m_MeshFinder;
-    SolidContactFinder m_SolidFinder;
+    ContactFinders m_Finders;
 };
 
 } // namespace Nuvak

@@ -19,11 +19,6 @@ ShapeRecord& ShapeOf(const btCollisionObjectWrapper& object) {
     return *static_cast<ShapeRecord*>(object.getCollisionShape()->getUserPointer());
 }
 
-btVector3 VelocityAt(const btCollisionObject& object, const btVector3& point) {
-    const btRigidBody* body = btRigidBody::upcast(&object);
-    return body ? body->getVelocityInLocalPoint(point - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
-}
-
 float Combine(CombineMode modeA, CombineMode modeB, float a, float b) {
     switch (std::max(modeA, modeB)) {
     case CombineMode::Minimum: return std::min(a, b);

@@ -3,6 +3,7 @@
 
 #include "Runtime/PhysicsKit/ConvexSolid.h"
 
+#include <cmath>
 #include <vector>
 
 namespace Nuvak {
@@ -28,6 +29,16 @@ bool AreAlong(const btVector3& first, const btVector3& second);
 btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point);
 /// Where on the first line, from 0 to 1, the second one comes nearest.
 float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3& b0, const btVector3& b1);
+
+/// The part of a motion after which two balls meet that are apart before it, or more than 1.
+template <class Real> Real FindMeeting(const btVector3& apart, const btVector3& motion, Real radii) {
+    const auto dot = [](const btVector3& a, const btVector3& b) {
+        return Real(a.x()) * b.x() + Real(a.y()) * b.y() + Real(a.z()) * b.z();
+    };
+    const Real approach = -dot(apart, motion), gap = dot(apart, apart) - radii * radii;
+    const Real root = approach * approach - dot(motion, motion) * gap;
+    return gap > 0 && approach > 0 && root >= 0 ? gap / (approach + std::sqrt(root)) : 2;
+}
 
 /// The part of a face that lies over another one.
 class ContactPolygon {

@@ -1,7 +1,7 @@
 #include "Runtime/PhysicsKit/LoadSolver.h"
 
-#include "Runtime/PhysicsKit/JointSolver.h"
 #include "Runtime/PhysicsKit/SceneRecords.h"
+#include "Runtime/PhysicsKit/SolverRows.h"
 
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 #include <BulletDynamics/ConstraintSolver/btSolverBody.h>
@@ -63,8 +63,7 @@ bool LoadSolver::IsLoad(const btPersistentManifold* manifold) {
     constexpr btScalar kMostDifference = 8;
     const btScalar first = btRigidBody::upcast(manifold->getBody0())->getInvMass(),
                    second = btRigidBody::upcast(manifold->getBody1())->getInvMass();
-    return manifold->getNumContacts() > 0 && first > 0 && second > 0 &&
-           std::max(first, second) > kMostDifference * std::min(first, second);
+    return first > 0 && second > 0 && std::max(first, second) > kMostDifference * std::min(first, second);
 }
 
 bool LoadSolver::Settle(std::span<btSolverBody> bodies, std::span<btSolverConstraint> contacts,

@@ -163,8 +163,6 @@ void PhysicsScene::DestroyActor(ActorId id) {
     m_World->actors.Remove(id);
 }
 
-bool PhysicsScene::Exists(ActorId id) const { return m_World->actors.Find(id) != nullptr; }
-
 void* PhysicsScene::GetUserData(ActorId id) const {
     const ActorRecord* actor = m_World->actors.Find(id);
     return actor ? actor->userData : nullptr;

@@ -1,7 +1,7 @@
 // The part of PhysicsScene that ties actors together.
 
 #include "Runtime/PhysicsKit/BulletTypes.h"
-#include "Runtime/PhysicsKit/JointSolver.h"
+#include "Runtime/PhysicsKit/JointConstraint.h"
 #include "Runtime/PhysicsKit/PhysicsChecks.h"
 #include "Runtime/PhysicsKit/SceneWorld.h"
 
@@ -131,11 +131,6 @@ void PhysicsScene::DestroyJoint(JointId id) {
 }
 
 bool PhysicsScene::Exists(JointId id) const { return m_World->joints.Find(id) != nullptr; }
-
-bool PhysicsScene::IsBroken(JointId id) const {
-    const JointRecord* joint = m_World->joints.Find(id);
-    return joint && joint->isBroken;
-}
 
 void* PhysicsScene::GetUserData(JointId id) const {
     const JointRecord* joint = m_World->joints.Find(id);

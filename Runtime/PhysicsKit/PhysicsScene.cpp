@@ -55,9 +55,9 @@ bool PhysicsScene::Restart() {
     return true;
 }
 
-std::span<const ContactReport> PhysicsScene::GetContactReports() const { return m_World->simulation->contactReports; }
-std::span<const ShapeContact> PhysicsScene::GetContactPoints() const { return m_World->simulation->contactPoints; }
-std::span<const TriggerReport> PhysicsScene::GetTriggerReports() const { return m_World->simulation->triggerReports; }
+std::span<const ContactReport> PhysicsScene::GetContactReports() const { return m_World->simulation->reports.contacts; }
+std::span<const ShapeContact> PhysicsScene::GetContactPoints() const { return m_World->simulation->reports.points; }
+std::span<const TriggerReport> PhysicsScene::GetTriggerReports() const { return m_World->simulation->reports.triggers; }
 std::span<const JointBreakReport> PhysicsScene::GetJointBreakReports() const { return m_World->jointBreaks; }
 
 // Materials
@@ -90,7 +90,7 @@ bool PhysicsScene::RaycastAny(const Vector3f& origin, const Vector3f& direction,
 bool PhysicsScene::Raycast(const Vector3f& origin, const Vector3f& direction, float distance, ShapeHit& hit,
                            uint32_t layers) const {
     if (!Check(origin, direction)) return false;
-    return Sweep(*m_World->simulation, ToBullet(origin), ToBullet(direction), distance, 0, layers, hit);
+    return Nuvak::Raycast(*m_World->simulation, ToBullet(origin), ToBullet(direction), distance, layers, hit);
 }
 
 void PhysicsScene::OverlapSphere(const Vector3f& center, float radius, std::vector<ShapeId>& shapes,

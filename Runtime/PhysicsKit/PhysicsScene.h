@@ -72,7 +72,6 @@ public:
     ActorId CreateBody(const PhysicsPose& pose, const BodySettings& body, void* userData = nullptr);
     /// Also destroys its shapes and joints.
     void DestroyActor(ActorId actor);
-    bool Exists(ActorId actor) const;
     void* GetUserData(ActorId actor) const;
 
     /// An actor that is switched off keeps its state, is not simulated, touches nothing, and its joints hold nothing.
@@ -120,7 +119,6 @@ public:
     // Shapes. A shape that can't be made is reported as an error and has no ID.
     ShapeId CreateShape(ActorId actor, const ShapeSettings& shape);
     void DestroyShape(ShapeId shape);
-    bool Exists(ShapeId shape) const;
     size_t GetShapeCount(ActorId actor) const;
     ShapeId GetShape(ActorId actor, size_t index) const;
     ActorId GetActor(ShapeId shape) const;
@@ -147,7 +145,6 @@ public:
     JointId CreateJoint(ActorId actor, ActorId connected, const JointSettings& joint, void* userData = nullptr);
     void DestroyJoint(JointId joint);
     bool Exists(JointId joint) const;
-    bool IsBroken(JointId joint) const;
     void* GetUserData(JointId joint) const;
     const JointSettings& GetJoint(JointId joint) const;
     /// False, with the joint unchanged, when the settings are no joint.

@@ -152,8 +152,6 @@ void PhysicsScene::DestroyShape(ShapeId id) {
     if (ShapeRecord* shape = m_World->shapes.Find(id)) m_World->Remove(*shape);
 }
 
-bool PhysicsScene::Exists(ShapeId id) const { return m_World->shapes.Find(id) != nullptr; }
-
 size_t PhysicsScene::GetShapeCount(ActorId id) const {
     const ActorRecord* actor = m_World->actors.Find(id);
     return actor ? actor->shapes.size() : 0;

@@ -5,10 +5,16 @@
 
 namespace Nuvak {
 
-/// The nearest thing on the way of a ball, which is a ray when it has no radius. False, with `hit` as it was, when
-/// there is none. With `mover`, only that counts what holds its shapes up, and bodies only if it sweeps them.
-bool Sweep(PhysicsWorld& world, const btVector3& from, const btVector3& direction, float distance, float radius,
-           uint32_t layers, ShapeHit& hit, const ActorRecord* mover = nullptr);
+/// The nearest thing on a ray. False, with `hit` as it was, when there is none.
+bool Raycast(PhysicsWorld& world, const btVector3& from, const btVector3& direction, float distance, uint32_t layers,
+             ShapeHit& hit);
+
+/// What a ball within the body meets first on its way, while all others go on as well. The hit's distance is how far
+/// the ball has come by then. Only that counts what holds the body's shapes up, and bodies only if it sweeps them; it
+/// passes through `passed`. Null, with `hit` as it was, when the way is free.
+const ActorRecord* Sweep(PhysicsWorld& world, const ActorRecord& body, const ActorRecord* passed, float radius,
+                         const btVector3& from, const btVector3& velocity, float distance, uint32_t layers,
+                         ShapeHit& hit);
 
 /// The nearest actor that holds up the body's shapes, on a ray as long as the distance of `hit`. Null, with `hit` as it
 /// was, when there is none.

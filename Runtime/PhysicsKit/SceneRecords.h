@@ -134,6 +134,14 @@ struct ActorRecord {
 inline ActorRecord& ActorOf(const btCollisionObject& object) {
     return *static_cast<ActorRecord*>(object.getUserPointer());
 }
+/// Else it's a body, with all of its solid shapes.
+inline bool IsTrigger(const btCollisionObject& object) {
+    return object.getInternalType() != btCollisionObject::CO_RIGID_BODY;
+}
+inline btVector3 VelocityAt(const btCollisionObject& object, const btVector3& place) {
+    const btRigidBody* body = btRigidBody::upcast(&object);
+    return body ? body->getVelocityInLocalPoint(place - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
+}
 
 struct JointRecord {
     JointId id;

@@ -140,6 +140,12 @@ TEST_F(DesktopEventsTest, AHeldPointerStandsStillAndTheMouseGoesOn) {
     SendMouse(SDL_MOUSEMOTION, 90, 90);
     SendWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
     EXPECT_THAT(Collect(), ElementsAre("touch 0 cancelled 10 20 from 10 20", "pause", "resume"));
+
+    SendKey(SDL_KEYDOWN, SDLK_LALT);
+    SendKey(SDL_KEYDOWN, SDLK_s);
+    SendMouse(SDL_MOUSEBUTTONDOWN, 90, 90);
+    EXPECT_THAT(Collect(), ElementsAre("left alt down", "s down", "touch 0 began 10 20 from 10 20"))
+        << "Alt is a key like any other";
 }
 
 TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {

@@ -21,7 +21,9 @@
 //                         detune: the share by which their pitches differ
 //   notes: TEXT           as Score.h has it, or a list of such.  step: its time.
 //                         instrument: a PART that sounds an A4.
-//                         release: for so long a note fades after its last step
+//                         release: for so long a note fades after its last step; it may be 0.
+//                         Nobody plays quite evenly: a note comes up to 8 ms late, and each further one of a chord
+//                         14 ms after the last
 //   like: Sounds/Goal     another .sound file, looked for from this one's folder upwards
 //
 // These hold for a part and all within it:

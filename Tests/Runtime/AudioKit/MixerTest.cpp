@@ -2,6 +2,7 @@
 
 #include "Runtime/AudioKit/Mixer.h"
 
+#include "Platform/Clock.h"
 #include "Runtime/AudioKit/Encoder.h"
 #include "Tests/Damage.h"
 #include "Tests/Listening.h"
@@ -72,6 +73,11 @@ protected:
         return left;
     }
 
+    /// Once it has settled.
+    static std::span<const float> GetLast(const std::vector<float>& heard) {
+        return std::span(heard).last(heard.size() / 2);
+    }
+
     Mixer m_Mixer;
     std::vector<float> m_Heard;
 };
@@ -117,6 +123,48 @@ TEST_F(Mixing, NothingClicks) {
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f) << "A step of the pitch bends it by 0.01, a cut by up to 0.5.";
 }
 
+TEST_F(Mixing, EffectsComeAndGoWithoutAClick) {
+    ChannelGroup group(m_Mixer);
+    Channel channel = Play(DecodeSound(MakeTone(440)), kLoopOnTheLeft);
+    channel.SetGroup(&group);
+    Listen(0.1f);
+    auto muffler = std::make_unique<PassEffect>();
+    muffler->Set(Biquad::kLowPass, {.cutoff = 440});
+    group.AddEffect(*muffler);
+    EXPECT_NEAR(MeasureLevel(GetLast(Listen(0.1f))), 0.707f * kToneLevel, 0.01f);
+    for (const bool isBypassed : {true, false, true, false}) {
+        {
+            const auto lock = m_Mixer.Lock();
+            muffler->isBypassed = isBypassed;
+        }
+        EXPECT_NEAR(MeasureLevel(GetLast(Listen(0.1f))), (isBypassed ? 1 : 0.707f) * kToneLevel, 0.01f);
+    }
+    m_Mixer.Release(std::move(muffler));
+    for (int frame = 0; frame < 3; ++frame) {
+        m_Mixer.FreeReleasedEffects();
+        Listen(0.033f);
+    }
+    EXPECT_NEAR(MeasureLevel(Listen(0.1f)), kToneLevel, 0.01f);
+    EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
+}
+
+TEST_F(Mixing, ASoundsTimeGoesOnEvenlyWhileABufferPlays) {
+    DrivenClock clock;
+    constexpr int kBufferFrames = 2 * kBlockFrames;
+    const Channel channel = Play(DecodeSound(MakeTone(440)), {.gains = {.leftToLeft = 1}, .pitch = 0.5f});
+    std::vector<float> buffer(2 * kBufferFrames);
+    for (int start = 0; start < 4 * kBufferFrames; start += kBufferFrames) {
+        m_Mixer.Render(buffer);
+        for (const int played : {0, kBufferFrames / 4, kBufferFrames}) {
+            const double seconds = static_cast<double>(start + played) / kOutputRate;
+            clock.Advance(seconds - MonotonicSeconds());
+            EXPECT_NEAR(channel.GetFrame(), (start + played) / 2, 1);
+        }
+    }
+    clock.Advance(1);
+    EXPECT_EQ(channel.GetFrame(), 2 * kBufferFrames) << "The speakers are late.";
+}
+
 TEST_F(Mixing, TheLeastImportantGiveWayAndTheSumNeverClips) {
     const std::shared_ptr<const Sound> tone = DecodeSound(MakeTone(440));
     std::vector<Channel> channels;
@@ -142,6 +190,21 @@ TEST_F(Mixing, AStreamThatOutrunsItsDownloadWaitsForIt) {
     download->arrived = download->GetSize();
     EXPECT_NEAR(MeasureLevel(Listen(1)), kToneLevel, 0.01f);
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
+}
+
+TEST_F(Mixing, ASlowDownloadPausesForLongRatherThanOften) {
+    constexpr float kStep = 0.01f;
+    const auto download = std::make_shared<SlowDownload>(MakeTone(440, 10));
+    const Channel channel = Play(OpenStreamedSound(download), kOnTheLeft);
+    int stops = 0;
+    bool wasHeard = false;
+    for (float seconds = 0; seconds < 8; seconds += kStep) {
+        download->arrived += static_cast<size_t>(kStep * kOutputRate); // half of its bytes
+        const bool isHeard = MeasureLevel(Listen(kStep)) > 0.1f;
+        stops += wasHeard && !isHeard;
+        wasHeard = isHeard;
+    }
+    EXPECT_THAT(stops, testing::AllOf(testing::Ge(1), testing::Le(6)));
 }
 
 TEST_F(Mixing, AnMPEGFileThatHidesItsLengthPlaysToItsEndOnceItHasArrived) {

@@ -131,6 +131,24 @@ TEST_F(CameraTest, OneThatClearsNothingPaintsOverItsLastPicture) {
     EXPECT_THAT(GetPixel(240, 120), Shows(0xFF0000));
 }
 
+TEST_F(CameraTest, OneThatClearsNothingLeavesItsMarksInATexture) {
+    StartLevel(CameraText("Painting",
+                          "m_Depth: -5, m_ClearFlags: DontClear, m_TargetTexture: Textures/Sheet, orthographic: true, "
+                          "orthographic size: 1",
+                          "m_LocalPosition: {x: 100, y: 0, z: 0}") +
+               "\n--- # Textures/Sheet\nRenderTexture: {m_Width: 64, m_Height: 32}");
+    Material* sheet = MakeMaterial("Pass { SetTexture [_MainTex] { combine texture } }");
+    sheet->SetMainTex(Find<Camera>("Painting").GetTargetTexture());
+    AddThing(MakeSquare(), sheet, kAhead, {4, 2, 1});
+    Renderer& brush = AddThing(MakeSquare(), MakeMaterial(kFlat, kRed), {99, 0, 10});
+    RunFrames();
+    EXPECT_THAT(GetPixelAt({2, 1, 10}), Shows(0));
+    brush.GetComponent<Transform>()->SetPosition({101, 0, 10});
+    RunFrames();
+    EXPECT_THAT(GetPixelAt({-2, 1, 10}), Shows(0xFF0000));
+    EXPECT_THAT(GetPixelAt({2, 1, 10}), Shows(0xFF0000));
+}
+
 TEST_F(CameraTest, TheMainOneIsTheFirstEnabledOneWithTheTag) {
     StartLevel(CameraText("Second", "near clip plane: 0.001, far clip plane: 0.005"),
                "\n  - Untagged: {components: [Camera]}" + std::string(kFlatCamera));

@@ -171,6 +171,33 @@ TEST_F(NetworkManagerTest, LateMessagesOfTheLastLevelFindNoView) {
     EXPECT_THAT(g_Heard, ElementsAre("say fresh by 1"));
 }
 
+TEST_F(NetworkManagerTest, PlayersMayLeaveAtAnyMoment) {
+    Network::SetLogLevel(NetworkLogLevel::Informational);
+    Serve();
+    TestPeer visitor, talker, listener;
+    Call(visitor);
+    visitor.Shutdown();
+    EXPECT_TRUE(WaitUntil([&] { return WasReported("left while joining"); }));
+
+    Join(talker);
+    Join(listener);
+    Send(talker, MakeSay(kTalker, RPCMode::Others, "farewell"));
+    talker.Flush();
+    listener.Shutdown(); // in the same frame
+    EXPECT_TRUE(WaitToHear("disconnected 2"));
+    for (const char* error : {"???", "Couldn't send"}) EXPECT_FALSE(WasReported(error)) << error;
+}
+
+TEST_F(NetworkManagerTest, StatesMayOvertakeTheServersWelcome) {
+    Network::SetLogLevel(NetworkLogLevel::Informational);
+    TestPeer server;
+    Network::Connect("127.0.0.1", server.GetPort());
+    ASSERT_TRUE(WaitUntil([&] { return server.Count(kMessageClientInit) > 0; }));
+    Send(server, MakeState(kMover, 1));
+    EXPECT_TRUE(WaitUntil([&] { return WasReported("overtaken the server init"); }));
+    EXPECT_FALSE(WasReported("someone else"));
+}
+
 TEST_F(NetworkManagerTest, KeepsForLaterPlayersOnlyWhatStillExists) {
     Serve();
     NetworkView& gone = *Network::Instantiate(GetBallPrefab(), {}, {})->GetComponent<NetworkView>();

@@ -1,6 +1,7 @@
 #include "Runtime/Audio/AudioClip.h"
 #include "Runtime/AudioKit/Encoder.h"
 #include "Runtime/Utilities/File.h"
+#include "Runtime/Utilities/Text.h"
 #include "Tests/Listening.h"
 #include "Tests/SourceFolder.h"
 #include "Tests/TemporaryFolder.h"
@@ -60,6 +61,24 @@ instrument: {like: Pipe})");
     EXPECT_NEAR(MeasureFrequency(GetPiece(tune, 0.85f, 1.18f)), 932.3f, 0.1f);
     EXPECT_NEAR(std::ranges::max(tune), 0.7f, 0.01f);
     EXPECT_LT(MeasureSharpestBend(GetPiece(tune, 0.1f, 0.8f)), 0.005f);
+}
+
+TEST_F(SoundImport, ATuneNeitherDriftsNorOutlastsItsSteps) {
+    // At 22,050 frames a second, no step here has a whole number of them.
+    const std::pair<const char*, const char*> kTunes[] = {{"0.5", "0.25"}, {"0.1", "0.05"}, {"0.53", "0.265"}};
+    for (const auto& [length, step] : kTunes) {
+        Follow(FormatString("{kind: music, length: %s, notes: A4 A4, step: %s, release: 0, instrument: {tone: 440}}",
+                            length, step));
+        EXPECT_THAT(m_Errors.GetMessages(), testing::IsEmpty()) << length;
+    }
+
+    constexpr int kRests = 1999;
+    std::string notes;
+    for (int i = 0; i < kRests; ++i) notes += ". ";
+    const std::vector<float> late =
+        Follow("{length: 21, notes: " + notes + "A4, step: 0.010012, release: 0, instrument: {tone: 440}}");
+    const auto start = std::ranges::find_if(late, [](float sample) { return sample != 0; }) - late.begin();
+    EXPECT_NEAR(static_cast<double>(start) / kOutputRate, kRests * 0.010012 + 0.004, 0.0041);
 }
 
 TEST_F(SoundImport, CurvesDecaysAndLoopsDoWhatTheySay) {

@@ -1,4 +1,4 @@
-// Joints for Bullet's solver, which solves them together with the contacts.
+// A joint, as rows for the solver. Only sources of this room include it.
 //
 // Each step, a joint writes one row for each motion that it holds, limits or drives: a direction in which its two
 // bodies may not move, or only so far. Angles are taken apart into a twist about the axis and a swing away from it, and
@@ -9,12 +9,8 @@
 // the impulse that it needed in the last step: chains and ragdolls then hold with few iterations.
 #pragma once
 
-#include "Runtime/PhysicsKit/LoadSolver.h"
 #include "Runtime/PhysicsKit/PhysicsTypes.h"
-#include "Runtime/PhysicsKit/PileSolver.h"
-#include "Runtime/PhysicsKit/WheelSolver.h"
 
-#include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 #include <BulletDynamics/ConstraintSolver/btTypedConstraint.h>
 
 #include <array>
@@ -94,58 +90,6 @@ private:
     std::array<float, 16> m_Impulses{}, m_LastImpulses{}; ///< by slot
     btVector3 m_LinearImpulse{0, 0, 0}, m_AngularImpulse{0, 0, 0};
     btVector3 m_Lever{0, 0, 0}; ///< from the first body's centre to the anchor
-};
-
-/// Gives the two bodies what is missing of a row's impulse, and returns it. Does what Bullet's own function does, to
-/// the last bit, but with all axes at once. Most of a step's time goes here.
-btScalar SolveRow(btSolverBody& first, btSolverBody& second, const btSolverConstraint& row);
-
-/// How fast the two still come nearer to each other than the row allows.
-btScalar GetExcessSpeed(const btSolverConstraint& row, const btSolverBody& first, const btSolverBody& second);
-
-/// What a contact holds by friction, on its first body: in the last step, and as the next one's first guess.
-btVector3 GetFriction(const btManifoldPoint& point);
-void SetFriction(btManifoldPoint& point, const btVector3& impulse);
-
-/// Bullet's solver for contacts, with our own joints in place of Bullet's, wheels, which take their turns with both,
-/// and loads and piles, which settle at the end. Contacts and joints come in the world's order, which Bullet loses when
-/// it sorts them by islands.
-class JointSolver final : public btSequentialImpulseConstraintSolver {
-public:
-    JointSolver();
-
-    LoadSolver loads;
-    PileSolver piles;
-    WheelSolver wheels;
-
-protected:
-    void convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info) override;
-    void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
-    void solveGroupCacheFriendlySplitImpulseIterations(btCollisionObject** bodies, int bodyCount,
-                                                       btPersistentManifold** manifolds, int manifoldCount,
-                                                       btTypedConstraint** joints, int jointCount,
-                                                       const btContactSolverInfo& info, btIDebugDraw* drawer) override;
-    btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
-                                  btPersistentManifold** manifolds, int manifoldCount, btTypedConstraint** joints,
-                                  int jointCount, const btContactSolverInfo& info, btIDebugDraw* drawer) override;
-    btScalar solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count,
-                                           const btContactSolverInfo& info) override;
-
-private:
-    void AddContacts(btPersistentManifold& manifold, bool isPiled, const btContactSolverInfo& info);
-    static void AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
-                            btManifoldPoint& point);
-    void StartFriction(btSolverConstraint& row, const btVector3& held);
-    void SolveJoints();
-    bool SettleLoads(float seconds);
-    void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,
-                int hardEnd = -1);
-
-    std::vector<size_t> m_LayerEnds; ///< among the contacts, where each layer of the piles ends
-    bool m_HasLoads = false;         ///< whether something heavy touches something light
-    // Of each row.
-    btAlignedObjectArray<int> m_Slots;
-    btAlignedObjectArray<float> m_Velocities;
 };
 
 } // namespace Nuvak
