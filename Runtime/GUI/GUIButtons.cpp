@@ -20,18 +20,19 @@ struct ButtonState : GUIControlState {
     ControlArrival arrival;
 };
 
-/// Each call of a control does this once.
+/// The control as a press finds it. A repaint notes that it is there.
 PressTarget FindTarget(const Rectf& position, int controlID, int textHash = 0, bool isInvisible = false) {
     const GUIPass& pass = GetGUIPass();
     const PressRule& rule = GetGUIState().pressRule;
     PressTarget target = {.controlID = controlID, .textHash = textHash, .isInvisible = isInvisible};
-    if (!rule.IsOn() || isInvisible) return target;
+    const bool isRepaint = pass.event.type == kRepaintEvent;
+    if (!rule.IsOn() || isInvisible || !(isRepaint || pass.event.type == kMouseDownEvent)) return target;
     // Those in a scroll area came with it, and are one target: it is the user who moves them under his pointer.
     ScrollViewState* const area = InnermostScrollArea();
     if (area) target = {.controlID = pass.scrollAreas.back()};
     target.wasMissed = !area && !Contains(position, pass.clip.Clip(rule.GetLastPlace()));
     ControlArrival& arrival = area ? area->arrival : GUIUtility::GetStateObject<ButtonState>(controlID).arrival;
-    if (pass.event.type == kRepaintEvent) arrival.NoteRepaint(rule.GetTime(), area ? area->position : position);
+    if (isRepaint) arrival.NoteRepaint(rule.GetTime(), area ? area->position : position);
     target.arrivalTime = arrival.GetTime(rule.GetTime());
     return target;
 }
