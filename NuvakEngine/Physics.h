@@ -51,8 +51,15 @@
 // `Rigidbody: {m_CollisionDetection: ContinuousDynamic}`; with `Continuous` only what has no body stops them.
 //
 // Rays also meet triggers, but for those on the layer "Ignore Raycast". A trigger that is a mesh must be convex, or it
-// notices only who touches its surface. The script beside it hears of who comes, not one beside a body above it. What
-// flies through between two steps isn't noticed: at 400 metres a second, a ring has to be 8 deep.
+// notices only who touches its surface. The script beside it hears of who comes, not one beside a body above it. The
+// script beside the body that comes hears of the trigger. What flies through between two steps isn't noticed: at 400
+// metres a second, a ring has to be 8 deep.
+//
+// A ledge through which the hero jumps from below is there only while his feet are above it. Its `FixedUpdate` says:
+//
+//     GetComponent<Collider>()->SetEnabled(Hero->GetPosition().y > Top + 0.9f); // he is 1 above his feet
+//
+// Where others stand on it too, it changes to a layer that only he doesn't touch instead.
 #pragma once
 
 #include "Runtime/Dynamics/CharacterJoint.h"
