@@ -46,7 +46,8 @@ public:
 
 class NetworkPeer {
 public:
-    /// In seconds. Nobody answers while a level loads, so a silence may last longer than that.
+    /// In seconds. Nobody answers while a level loads, so a silence may last longer than that. All set the same: a
+    /// server that was silent for longer than its own takes its clients for gone.
     struct Timeouts {
         double connecting = 6;
         double silence = 10;

@@ -233,6 +233,8 @@ objects: [])");
     }
 }
 
+namespace {
+
 class PlayerWithAGuest : public PlayerWithActors {
 protected:
     void Start() {
@@ -245,6 +247,8 @@ objects:
 )");
     }
 };
+
+} // namespace
 
 TEST_F(PlayerWithAGuest, AQuitBeforeTheFirstFrameCanBeCancelledInIt) {
     parts["Guest.Awake"] = [](Actor&) { Application::Quit(); };
