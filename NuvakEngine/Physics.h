@@ -59,7 +59,7 @@
 //
 //     GetComponent<Collider>()->SetEnabled(Hero->GetPosition().y > Top + 0.9f); // he is 1 above his feet
 //
-// Where others stand on it too, it changes to a layer that only he doesn't touch instead.
+// Where others stand on it too, it changes instead to a layer that only he and his ray pass through.
 #pragma once
 
 #include "Runtime/Dynamics/CharacterJoint.h"
