@@ -6,13 +6,14 @@
 
 namespace Nuvak {
 
-/// What the player does in this frame. Positions are pixels from the bottom left. A key that doesn't exist is an error.
+/// What the player does in this frame, with keys, mouse and fingers; gamepads aren't read, though their buttons have
+/// names. Positions are pixels from the bottom left. A key that doesn't exist is an error.
 namespace Input {
 
 /// Held.
 bool GetKey(int keyCode);
 bool GetKey(std::string_view name);
-/// Pressed in this frame.
+/// Pressed in this frame. Ask in Update: FixedUpdate may run twice in a frame, or not at all.
 bool GetKeyDown(int keyCode);
 bool GetKeyDown(std::string_view name);
 /// Let go of in this frame.
@@ -26,7 +27,7 @@ float GetAxis(std::string_view name);
 // one 2.
 bool GetMouseButton(int button);
 bool GetMouseButtonUp(int button);
-/// The middle of all fingers.
+/// The middle of all fingers. Without one it is where the mouse is: if it moves then, the player has a mouse.
 Vector3f GetMousePosition();
 
 /// Those on buttons and other controls too. GUIUtility::GetMouseUsed() knows only of the finger that the GUI follows: a

@@ -24,6 +24,11 @@ int GetTransformChange(Kind kind) {
                                     : 0;
 }
 
+bool IsStepped(const BoundCurve& bound) {
+    return bound.target.kind >= Kind::Float &&
+           static_cast<const AnimationCurve*>(bound.curve)->GetKey(0).outSlope == kInfinity;
+}
+
 } // namespace
 
 // Binding
@@ -36,11 +41,12 @@ void AnimationBlender::RebuildBindings(const AnimationStates& states, Transform&
         state->m_NeedsBinding = false;
         state->m_BoundCurves.assign(m_Targets.size(), nullptr);
         if (!state->GetClip()) continue;
-        for (const auto& [value, curve] : BindCurves(*state->GetClip(), root)) {
-            const auto [entry, isNew] = indices.try_emplace(GetIdentity(value), m_Targets.size());
-            if (isNew) m_Targets.push_back({value});
+        for (const BoundCurve& bound : BindCurves(*state->GetClip(), root)) {
+            const auto [entry, isNew] = indices.try_emplace(GetIdentity(bound.target), m_Targets.size());
+            if (isNew) m_Targets.push_back({bound.target});
+            m_Targets[entry->second].isStepped |= IsStepped(bound);
             state->m_BoundCurves.resize(m_Targets.size());
-            state->m_BoundCurves[entry->second] = curve;
+            state->m_BoundCurves[entry->second] = bound.curve;
         }
     }
     for (const auto& state : states) state->m_BoundCurves.resize(m_Targets.size());
@@ -67,7 +73,7 @@ void AnimationBlender::FindAnimatedTransforms() {
     m_TransformChange = 0;
     std::set<const Transform*> animated;
     std::vector<Transform*> inOrder;
-    for (const auto& [value, activeStates] : m_Targets) {
+    for (const auto& [value, isStepped, activeStates] : m_Targets) {
         const int change = GetTransformChange(value.kind);
         m_TransformChange |= change;
         if (change && animated.insert(&value.GetTransform()).second) inOrder.push_back(&value.GetTransform());
@@ -140,11 +146,16 @@ template <class T> T AnimationBlender::Blend(size_t target) const {
     return sum;
 }
 
+float AnimationBlender::TakeLargest(size_t target) const {
+    const Share& share = *std::ranges::max_element(m_Shares, {}, &Share::weight);
+    return static_cast<const AnimationCurve*>(share.curves[target])->EvaluateClamp(share.time);
+}
+
 void AnimationBlender::Apply(size_t target) {
-    const AnimatedValue& value = m_Targets[target].value;
+    const auto& [value, isStepped, activeStates] = m_Targets[target];
     if (value.kind == Kind::Rotation) return value.Write(Blend<Quaternionf>(target));
     if (value.kind == Kind::Position || value.kind == Kind::Scale) return value.Write(Blend<Vector3f>(target));
-    value.Write(Blend<float>(target));
+    value.Write(isStepped ? TakeLargest(target) : Blend<float>(target));
     if (value.IsField() && (m_Written.empty() || m_Written.back() != value.object)) m_Written.push_back(value.object);
 }
 

@@ -4,6 +4,9 @@
 // curve for it: by their weights, higher layers first, and always to a sum of 1. A mask of bits says which states those
 // are. Neighbouring targets mostly have the same mask, so their shares are worked out once; with more playing states
 // than a mask has bits, they are for each target.
+//
+// Between two steps there is nothing, as between the pictures of a flat figure: where one of the curves is stepped, the
+// state with the largest share has the target to itself.
 #pragma once
 
 #include "Runtime/Animation/AnimatedValue.h"
@@ -35,6 +38,7 @@ private:
 
     struct Target {
         AnimatedValue value;
+        bool isStepped = false; // only numbers
         StateMask activeStates = 0;
     };
     struct ActiveState {
@@ -57,6 +61,7 @@ private:
 
     void CalculateShares(size_t target);
     template <class T> T Blend(size_t target) const;
+    float TakeLargest(size_t target) const;
     void Apply(size_t target);
     void NotifyTargets(int extraChange);
 

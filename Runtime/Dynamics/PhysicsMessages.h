@@ -1,8 +1,9 @@
 // Turns what a step reported into messages for scripts: first triggers, then collisions, then broken joints.
 //
-// Whoever hears that a touch began also hears that it ended, whatever happens to the two sides in between. For that,
-// each touch that goes on is remembered with its receivers, under the number that the scene gave it. A side that is
-// destroyed can't wait for the next step: its touches end at once, while the others can still see who leaves.
+// Whoever hears that a touch began also hears that it ended, whatever happens to the other side in between. Only a game
+// object that is destroyed itself hears "OnDestroy" and nothing more. Each touch that goes on is remembered with its
+// receivers, under the number that the scene gave it. A side that is destroyed can't wait for the next step: its
+// touches end at once, while the others can still see who leaves.
 //
 // Nothing can be destroyed at once during these messages.
 #pragma once

@@ -13,6 +13,8 @@ namespace {
 
 constexpr float kResumedDeltaTime = 0.02f;
 constexpr double kSmallestDeltaTime = 1e-5f;
+/// Much of a level's first frame goes into making ready what is drawn, and nobody has seen it yet.
+constexpr float kLongestFirstFrame = 0.05f;
 
 float SafeReciprocal(float x) { return x > 0.00001f ? 1 / x : 1; }
 
@@ -78,7 +80,9 @@ void TimeManager::Update() {
     } else if (elapsed < kSmallestDeltaTime) {
         SetTime(m_Frame.time + kSmallestDeltaTime);
     } else {
-        SetTime(m_Frame.time + m_TimeScale * std::min<double>(elapsed, m_MaximumDeltaTime));
+        const bool isLevelNew = m_Frame.time == m_LevelLoadTime;
+        const float longest = isLevelNew ? std::min(kLongestFirstFrame, m_MaximumDeltaTime) : m_MaximumDeltaTime;
+        SetTime(m_Frame.time + m_TimeScale * std::min<double>(elapsed, longest));
     }
 }
 

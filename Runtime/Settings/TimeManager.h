@@ -1,6 +1,6 @@
 // The game's clock. Frame time follows the machine's clock, scaled, and never leaps: a slow frame counts for at most
-// the longest allowed step. Fixed time follows frame time in whole steps and never runs ahead of it. While a fixed step
-// runs, everybody who asks for the time gets that of the step.
+// the longest allowed step, and the first one of a level for even less. Fixed time follows frame time in whole steps
+// and never runs ahead of it. While a fixed step runs, everybody who asks for the time gets that of the step.
 #pragma once
 
 #include "Runtime/BaseClasses/GameManager.h"

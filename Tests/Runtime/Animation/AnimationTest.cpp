@@ -259,6 +259,19 @@ TEST_F(AnimationTest, AFadeAskedForInEveryFrameStillEnds) {
     EXPECT_TRUE(GetAnimation().GetState("Right")->GetEnabled());
 }
 
+TEST_F(AnimationTest, AFadeShowsWholePictures) {
+    StartFigure({{"Walk", "wrap: Loop\ncurves: {.: {Listener.Mood: {between: Steps, 0: 1, 0.1: 2, 0.2: 1}}}"},
+                 {"Stand", "curves: {.: {Listener.Mood: 7}}"}});
+    Restart("Walk");
+    GetAnimation().CrossFade("Stand");
+    std::vector<float> pictures;
+    for (int i = 0; i < 8; ++i) {
+        Advance(0.04);
+        pictures.push_back(GetListener().Mood);
+    }
+    EXPECT_THAT(pictures, ElementsAre(1, 1, 2, 7, 7, 7, 7, 7));
+}
+
 TEST_F(AnimationTest, RestsWhileUnseenAndIsUpToDateAtOnce) {
     for (const std::string culling :
          {"m_CullingType: 1", "m_CullingType: 2", "m_CullingType: 3, m_UserAABB: {m_Extent: [5, 5, 15]}"}) {

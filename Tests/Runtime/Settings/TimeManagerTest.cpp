@@ -72,6 +72,18 @@ TEST_F(TimeManagerTest, ForgetsHowLongTheGameWasAway) {
     EXPECT_FLOAT_EQ(time.GetDeltaTime(), 0.06f);
 }
 
+TEST_F(TimeManagerTest, ALevelBeginsWithoutALeap) {
+    RunFrame(0);
+    RunFrame(0);
+    for (const auto& [elapsed, expected] : {std::pair(0.3, 0.05f), std::pair(1.0 / 30, 1.0f / 30)}) {
+        time.SetLevelLoadTime();
+        RunFrame(elapsed);
+        EXPECT_FLOAT_EQ(time.GetDeltaTime(), expected);
+        RunFrame(0.3);
+        EXPECT_FLOAT_EQ(time.GetDeltaTime(), 0.3f);
+    }
+}
+
 TEST_F(TimeManagerTest, FixedTimeFollowsInWholeSteps) {
     RunFrame(0);
     CountFixedSteps();
