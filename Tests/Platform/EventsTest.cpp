@@ -148,14 +148,14 @@ TEST_F(DesktopEventsTest, AHeldPointerStandsStillAndTheMouseGoesOn) {
         << "Alt is a key like any other";
 }
 
-TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
+TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDeviceAndTakesNoKey) {
     SendKey(SDL_KEYDOWN, SDLK_RALT);
     SendKey(SDL_KEYDOWN, SDLK_RIGHT);
-    EXPECT_THAT(Collect(), ElementsAre("right alt down", "feels -0.877583 -0.479426 -0"));
+    EXPECT_THAT(Collect(), ElementsAre("right alt down", "right down", "feels -0.877583 -0.479426 -0"));
     EXPECT_THAT(Collect(), IsEmpty());
     SendKey(SDL_KEYUP, SDLK_RIGHT);
     SendKey(SDL_KEYDOWN, SDLK_s);
-    EXPECT_THAT(Collect(), ElementsAre("right up", "feels -4 -0 -0"));
+    EXPECT_THAT(Collect(), ElementsAre("right up", "s down", "feels -4 -0 -0"));
     EXPECT_THAT(Collect(), ElementsAre("feels 2 -0 -0"));
     SendKey(SDL_KEYUP, SDLK_RALT);
     EXPECT_THAT(Collect(), ElementsAre("right alt up", "feels -1 -0 -0"));
