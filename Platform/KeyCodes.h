@@ -69,5 +69,7 @@ int LookUpKeyCode(std::string_view name);
 
 /// Empty for a code without a name.
 const std::string& KeyCodeToName(int code);
+/// For the player's eyes: the name, but the character itself for those beyond English, such as "ö" for "world 86".
+std::string KeyCodeToLabel(int code);
 
 } // namespace Nuvak

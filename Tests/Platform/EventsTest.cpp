@@ -164,12 +164,15 @@ TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDeviceAndTakesNoKey) {
 TEST_F(DesktopEventsTest, KeysHaveTheirCodeOnAnyLayout) {
     SendKey(SDL_KEYDOWN, SDLK_a, SDL_SCANCODE_Q);
     SendKey(SDL_KEYDOWN, 0x444, SDL_SCANCODE_A); // Cyrillic
+    SendKey(SDL_KEYDOWN, 0x431, SDL_SCANCODE_COMMA);
+    SendKey(SDL_KEYDOWN, SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_UNKNOWN), SDL_SCANCODE_GRAVE); // a dead accent
     SendKey(SDL_KEYDOWN, SDLK_F12);
     SendKey(SDL_KEYDOWN, SDLK_KP_7);
     SendKey(SDL_KEYDOWN, SDLK_KP_0);
     SendKey(SDL_KEYDOWN, SDLK_PAGEDOWN);
     SendKey(SDL_KEYDOWN, SDLK_AUDIOPLAY);
-    EXPECT_THAT(Collect(), ElementsAre("a down", "a down", "f12 down", "[7] down", "[0] down", "page down down"));
+    EXPECT_THAT(Collect(), ElementsAre("a down", "a down", ", down", "` down", "f12 down", "[7] down", "[0] down",
+                                       "page down down"));
 }
 
 TEST_F(DesktopEventsTest, WhatIsComposedComesAsItGrows) {
