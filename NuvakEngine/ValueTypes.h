@@ -1,4 +1,7 @@
 // The value types of scripts are the engine's own, under shorter names. Here is what only scripts need of them.
+//
+// Levels and transforms have their angles in degrees. `EulerDegreesToQuaternion({0, 90, 0})` makes a rotation of those,
+// as Instantiate wants one; EulerToQuaternion takes radians.
 #pragma once
 
 #include "Runtime/Math/Angles.h"

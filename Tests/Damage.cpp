@@ -8,6 +8,9 @@
 #include <limits>
 #include <random>
 
+namespace Nuvak {
+inline namespace Tests {
+
 static size_t RandomBelow(size_t bound) {
     static std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
     return random() % bound;
@@ -61,3 +64,6 @@ extern "C" void __sanitizer_malloc_hook(const volatile void*, size_t size) {
 
 NoHugeAllocations::NoHugeAllocations() { largestAllocation = 0; }
 NoHugeAllocations::~NoHugeAllocations() { EXPECT_LT(largestAllocation, 32u << 20); }
+
+} // namespace Tests
+} // namespace Nuvak

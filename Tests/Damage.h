@@ -8,6 +8,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// One to three bytes or words changed, or the end cut off. Half of the cut files have a header of a serialised file
 /// that agrees.
 std::string Damage(std::string bytes);
@@ -25,3 +28,6 @@ public:
     NoHugeAllocations();
     ~NoHugeAllocations();
 };
+
+} // namespace Tests
+} // namespace Nuvak

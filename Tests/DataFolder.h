@@ -5,6 +5,9 @@
 #include <map>
 #include <string_view>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A Data folder for the player, built from one text with everything that the folder Content holds otherwise, and
 /// the game's built-in resources. Throws std::runtime_error with the mistakes in the text.
 class DataFolder : public TemporaryFolder {
@@ -16,3 +19,6 @@ public:
     explicit DataFolder(std::string_view content, std::initializer_list<std::string_view> borrowed = {},
                         const std::map<std::string, std::string>& files = {});
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -9,6 +9,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Every pointer leads to an object of its class, and every array has elements.
 class EveryClass {
 public:
@@ -40,3 +43,6 @@ private:
     bool m_IsInPrefab = false;
     std::mt19937 m_Random;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -16,6 +16,8 @@
 #include <utility>
 #include <vector>
 
+using namespace Nuvak;
+
 namespace {
 
 constexpr auto kRooms = std::to_array<std::string_view>({
@@ -168,18 +170,31 @@ TEST(House, ImportersReadNoFileBehindTheToolsBack) {
     }
 }
 
-// A script may have any name that its headers don't show, since nothing of the engine stands beside it in the global
-// namespace. The linker would take the constructor of one class for that of its namesake.
+/// A script may have any name that its headers don't show, since nothing else stands beside it in the global namespace.
+/// The linker would take the constructor of one class for that of its namesake.
+static void ExpectNamespace(const std::string& file) {
+    std::ifstream text(std::filesystem::path(GetSourceFolder()) / file);
+    bool isInside = false;
+    for (std::string line; std::getline(text, line); isInside &= !line.starts_with("} // namespace Nuvak")) {
+        isInside |= line.starts_with("namespace Nuvak");
+        const bool isDefinition = !line.empty() && std::isalpha(line[0]) && !line.ends_with(';');
+        EXPECT_TRUE(isInside || !isDefinition || line.starts_with("IMPLEMENT_SCRIPT")) << file << ": " << line;
+    }
+}
+
 TEST(House, TheEngineStandsInItsNamespace) {
     for (const auto& [file, includes] : ReadSources()) {
         if (file.starts_with("Game/") || file.ends_with("/Main.cpp")) continue;
         if (file == "NuvakEngine/Game.h" || file == "NuvakEngine/ContentName.h") continue; // the game defines those
-        std::ifstream text(std::filesystem::path(GetSourceFolder()) / file);
-        bool isInside = false;
-        for (std::string line; std::getline(text, line); isInside &= line != "} // namespace Nuvak") {
-            isInside |= line == "namespace Nuvak {";
-            const bool isDefinition = !line.empty() && std::isalpha(line[0]) && !line.ends_with(';');
-            EXPECT_TRUE(isInside || !isDefinition || line.starts_with("IMPLEMENT_SCRIPT")) << file << ": " << line;
-        }
+        ExpectNamespace(file);
+    }
+}
+
+TEST(House, WhatTheEnginesTestsShareStandsInItsNamespace) {
+    const std::filesystem::path root = GetSourceFolder();
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / "Tests")) {
+        const std::string file = entry.path().lexically_relative(root);
+        const bool isOfTheGame = file.starts_with("Tests/Game/") || file.starts_with("Tests/Rider/");
+        if (file.ends_with(".h") && !isOfTheGame) ExpectNamespace(file);
     }
 }

@@ -7,6 +7,9 @@
 
 #include <numbers>
 
+namespace Nuvak {
+inline namespace Tests {
+
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate) {
     std::vector<float> samples(static_cast<size_t>(std::lround(seconds * static_cast<float>(sampleRate))));
     for (size_t i = 0; i < samples.size(); ++i)
@@ -71,3 +74,6 @@ float MeasureSharpestBend(std::span<const float> samples) {
         sharpest = std::max(sharpest, std::abs(samples[i] - 2 * samples[i - 1] + samples[i - 2]));
     return sharpest;
 }
+
+} // namespace Tests
+} // namespace Nuvak

@@ -9,6 +9,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 inline constexpr float kToneLevel = 0.5f;
 
 std::vector<float> MakeSine(float frequency, float seconds, int sampleRate = kOutputRate);
@@ -33,3 +36,6 @@ float MeasureLevel(std::span<const float> samples);
 float MeasureFrequency(std::span<const float> samples);
 /// The sharpest bend between three samples. A tone of 441 Hz has 0.002; a click has many times that.
 float MeasureSharpestBend(std::span<const float> samples);
+
+} // namespace Tests
+} // namespace Nuvak

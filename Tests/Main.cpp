@@ -17,6 +17,8 @@ using namespace Nuvak;
 // them behind, and a test with many exceptions then spends most of its time looking for room.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0:detect_stack_use_after_return=0"; }
 
+namespace {
+
 /// What a player leaves to the process, such as the size of its window among the preferences, isn't for the next test.
 class FreshStart : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
@@ -25,6 +27,8 @@ class FreshStart : public testing::EmptyTestEventListener {
         Texture::SetAnisotropicFilteringMode(kAnisotropicEnable);
     }
 };
+
+} // namespace
 
 int main(int argumentCount, char** arguments) {
     testing::InitGoogleMock(&argumentCount, arguments);

@@ -10,6 +10,9 @@
 #include <string>
 #include <vector>
 
+namespace Nuvak {
+inline namespace Tests {
+
 void UseOffscreenDriver() {
     setenv("SDL_VIDEODRIVER", "offscreen", true);
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", true); // or a test that hangs can't be interrupted
@@ -40,3 +43,6 @@ uint32_t ReadPixel(int x, int y) {
     glReadPixels(x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
     return uint32_t(rgba[0]) << 24 | uint32_t(rgba[1]) << 16 | uint32_t(rgba[2]) << 8 | rgba[3];
 }
+
+} // namespace Tests
+} // namespace Nuvak

@@ -6,6 +6,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A window without a display, for tests that draw: `OffscreenWindow window(64, 64); window->Present();`. Its GL
 /// context is current. Any test that opens a window in another way calls UseOffscreenDriver before, and
 /// KeepDriverMapped once it is open.
@@ -28,3 +31,6 @@ void KeepDriverMapped();
 
 /// The colour of one pixel of the current framebuffer as 0xRRGGBBAA, counted from the bottom left.
 uint32_t ReadPixel(int x, int y);
+
+} // namespace Tests
+} // namespace Nuvak

@@ -11,6 +11,9 @@
 #include <fstream>
 #include <iterator>
 
+namespace Nuvak {
+inline namespace Tests {
+
 Image ReadPicture(int width, int height) {
     Image picture(width, height, TextureFormat::RGBA32);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
@@ -45,3 +48,6 @@ void ExpectPicture(const Image& picture, const std::string& referencePath) {
     SaveImageToPNGFile(picture, drawn);
     ADD_FAILURE() << different * 100 << "% of the pixels differ from " << referencePath << ". See " << drawn;
 }
+
+} // namespace Tests
+} // namespace Nuvak

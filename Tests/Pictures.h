@@ -6,6 +6,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// What the current target shows, from its bottom left, as RGBA32.
 Image ReadPicture(int width, int height);
 
@@ -16,3 +19,6 @@ void ExpectPicture(const Image& picture, const std::string& referencePath);
 
 /// The share of pixels with a channel that differs by more than `tolerance`.
 double ShareOfDifferentPixels(const ImageView& a, const ImageView& b, int tolerance);
+
+} // namespace Tests
+} // namespace Nuvak

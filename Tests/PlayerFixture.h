@@ -11,6 +11,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Runs the real player without a display, on a clock that the test drives and on content that it makes:
 ///
 ///     StartPlayer(R"(
@@ -49,3 +52,6 @@ private:
     std::optional<DrivenClock> m_Clock{std::in_place};
     std::unique_ptr<Player> m_Player;
 };
+
+} // namespace Tests
+} // namespace Nuvak

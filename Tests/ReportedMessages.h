@@ -7,6 +7,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Collects what the engine reports while it lives: `EXPECT_THAT(reported.messages, ElementsAre(...))`.
 class ReportedMessages {
 public:
@@ -19,3 +22,6 @@ public:
 
     std::vector<std::string> messages;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -8,6 +8,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A file ID and a path ID. Within the same file the first one is 0.
 using StoredPointer = std::pair<int, int>;
 
@@ -62,3 +65,6 @@ inline std::vector<SerializedObject> StoreFamilies(int count, int familySize) {
     }
     return objects;
 }
+
+} // namespace Tests
+} // namespace Nuvak

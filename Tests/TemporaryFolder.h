@@ -5,6 +5,9 @@
 
 #include <stdlib.h>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// An empty folder that goes with its test.
 class TemporaryFolder {
 public:
@@ -22,3 +25,6 @@ public:
 private:
     std::string m_Path;
 };
+
+} // namespace Tests
+} // namespace Nuvak

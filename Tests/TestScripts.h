@@ -1,5 +1,5 @@
-// Scripts of the engine's tests. A game may have others of the same names, and is linked to the same program: so these
-// stand in a namespace.
+// Scripts of the engine's tests. A game may have others of the same names, and is linked to the same program: so these,
+// and all else that tests share, stand in a namespace.
 #pragma once
 
 #include "Runtime/Scripting/ImplementScript.h"
@@ -7,6 +7,9 @@
 #include <algorithm>
 
 using namespace Nuvak;
+
+namespace Nuvak {
+inline namespace Tests {
 
 /// Makes script classes of a test known to content and AddComponent, for the rest of the program. They take the place
 /// of the game's that are called like them.
@@ -18,3 +21,6 @@ template <class... Classes> void RegisterTestScripts() {
     };
     (add(GetScriptClass<Classes>()), ...);
 }
+
+} // namespace Tests
+} // namespace Nuvak

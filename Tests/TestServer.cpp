@@ -2,6 +2,8 @@
 
 #include <httplib.h>
 
+using namespace Nuvak;
+
 // That library is built without the thread sanitiser, which therefore can't see its threads wait for its statics.
 extern "C" const char* __tsan_default_suppressions() { return "race:libcpp-httplib.so"; }
 

@@ -12,6 +12,9 @@
 #include <string_view>
 #include <vector>
 
+namespace Nuvak {
+inline namespace Tests {
+
 class TestServer {
 public:
     using Texts = std::map<std::string, std::string>;
@@ -61,3 +64,6 @@ private:
     struct Inside;
     std::unique_ptr<Inside> m_Inside;
 };
+
+} // namespace Tests
+} // namespace Nuvak

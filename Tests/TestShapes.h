@@ -7,6 +7,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A grid of cells whose points `pointAt(u, v)` gives, each with `normalAt` of it.
 inline Mesh* MakeGrid(uint32_t columns, uint32_t rows, auto pointAt, auto normalAt) {
     std::vector<Vector3f> vertices, normals;
@@ -79,3 +82,6 @@ inline MeshRenderer& AddThing(Mesh* mesh, Material* material, const Vector3f& po
     renderer.SetMaterial(material);
     return renderer;
 }
+
+} // namespace Tests
+} // namespace Nuvak

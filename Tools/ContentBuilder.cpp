@@ -4,11 +4,13 @@
 #include "Runtime/BaseClasses/NamedObject.h"
 #include "Runtime/Loading/BuiltinResources.h"
 #include "Runtime/Loading/PersistentManager.h"
+#include "Runtime/Loading/PreloadLevelOperation.h"
 #include "Runtime/Loading/SerializedFile.h"
 #include "Runtime/Settings/ScreenManager.h"
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Web/Packer.h"
 #include "Tools/AssetReader.h"
 #include "Tools/FieldText.h"
 #include "Tools/GameObjectFields.h"
@@ -43,15 +45,43 @@ public:
         WriteBuiltinResources();
         for (size_t i = 0; i < levels.size(); ++i) {
             OutputFile& file = i == 0 ? mainData : AddFile("level" + std::to_string(i - 1));
-            m_AssetFile = &AddFile("sharedassets" + std::to_string(i) + ".assets");
-            AddPreloadData(*m_AssetFile);
-            std::map<std::string, std::string> viewOwners;
-            CheckViewIDs(PlaceAsset(levels[i], file).root, viewOwners);
-            WritePlacedAssets();
+            WriteLevel(levels[i], file, "sharedassets" + std::to_string(i) + ".assets");
         }
         m_AssetFile = &AddFile("resources.assets");
         WriteGlobalManagers(mainData);
         WritePlacedAssets();
+        std::vector<DataFile> files = WriteFiles();
+        if (m_Errors.IsEmpty()) m_Names.Check(lookedUp, m_Errors); // before the names of unused assets are known
+        CheckUnusedAssets();
+        return files;
+    }
+
+    /// One that is downloaded, with its assets.
+    std::vector<DataFile> BuildLevel(const std::string& level) {
+        m_Reader.ReadProjectTags();
+        if (!level.starts_with("Levels/") || !m_Content.assets.contains(level))
+            m_Errors.Add(level, 0, "There is no such level." + SuggestName(level, m_Content.ListAssets("Levels/")));
+        if (!m_Errors.IsEmpty()) return {};
+        WriteBuiltinResources();
+        const LevelPaths paths(GetFileNamePart(level));
+        WriteLevel(level, AddFile(paths.level), paths.sharedAssets);
+        std::vector<DataFile> files = WriteFiles();
+        std::erase_if(files, [](const DataFile& file) { return file.name.starts_with(kBuiltinResourcesFile); });
+        return files;
+    }
+
+private:
+    OutputFile& AddFile(std::string name) { return m_Files.emplace_back(std::move(name)); }
+
+    void WriteLevel(const std::string& path, OutputFile& file, const std::string& assetFile) {
+        m_AssetFile = &AddFile(assetFile);
+        AddPreloadData(*m_AssetFile);
+        std::map<std::string, std::string> viewOwners;
+        CheckViewIDs(PlaceAsset(path, file).root, viewOwners);
+        WritePlacedAssets();
+    }
+
+    std::vector<DataFile> WriteFiles() {
         if (m_Errors.IsEmpty()) KeepNeededPixels();
         if (DoesGUIGrow())
             for (int scale = 2; scale <= ScreenManager::kLargestScale; ++scale) WriteLargeForms(scale);
@@ -62,13 +92,8 @@ public:
             if (!file.streamedData.empty())
                 files.push_back({SerializedFile::GetStreamedDataPath(file.name), std::move(file.streamedData)});
         }
-        if (m_Errors.IsEmpty()) m_Names.Check(lookedUp, m_Errors); // before the names of unused assets are known
-        CheckUnusedAssets();
         return files;
     }
-
-private:
-    OutputFile& AddFile(std::string name) { return m_Files.emplace_back(std::move(name)); }
 
     /// Each under the path ID that its slot asks for.
     void WriteGlobalManagers(OutputFile& file) {
@@ -316,6 +341,13 @@ std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& e
                                    std::span<const ContentName> lookedUp, const ImportCache& cache) {
     std::vector<DataFile> files = ContentBuilder(content, cache, errors).Build(lookedUp);
     return errors.IsEmpty() ? std::move(files) : std::vector<DataFile>();
+}
+
+std::string BuildPack(const ContentFiles& content, ContentErrors& errors, const std::string& level) {
+    FilesToPack files;
+    for (const auto& [name, bytes] : ContentBuilder(content, ImportCache(), errors).BuildLevel(level))
+        files.emplace_back(name, std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+    return errors.IsEmpty() ? Pack(files) : "";
 }
 
 } // namespace Nuvak

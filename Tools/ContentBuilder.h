@@ -27,4 +27,8 @@ std::vector<DataFile> BuildContent(const ContentFiles& content, ContentErrors& e
                                    std::span<const ContentName> lookedUp = {},
                                    const ImportCache& cache = ImportCache());
 
+/// The packed file with which a game downloads a level and all assets that it needs. The level needn't be in the
+/// project's list. Nothing when there are errors.
+std::string BuildPack(const ContentFiles& content, ContentErrors& errors, const std::string& level);
+
 } // namespace Nuvak

@@ -1,5 +1,5 @@
-// The data tool: makes the Data folder that the player reads from Content, shows its files as text again, and tells
-// what fields there are.
+// The data tool: makes the Data folder that the player reads from Content, and packs that it downloads, shows the
+// folder's files as text again, and tells what fields there are.
 
 #include "NuvakEngine/Game.h"
 #include "Runtime/Engine/Engine.h"
@@ -35,6 +35,12 @@ static int ReportUnwritable(const std::string& folder) {
     return 1;
 }
 
+/// Says whether there are any.
+static bool PrintErrors(const ContentErrors& errors) {
+    for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
+    return !errors.IsEmpty();
+}
+
 static int Build(const std::string& contentPath, const std::string& dataFolder) {
     if (!MakeDirectoryTree(dataFolder) || !LockUntilExit(dataFolder)) return ReportUnwritable(dataFolder);
     // What only this tool reads lies beside the folder, which is given to players.
@@ -53,8 +59,7 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     const ImportCache cache(ownFolder);
     cache.Fill(content);
     const std::vector<DataFile> files = BuildContent(content, errors, GetContentNames(), cache);
-    for (const std::string& message : errors.GetMessages()) std::fprintf(stderr, "%s\n", message.c_str());
-    if (!errors.IsEmpty()) return 1;
+    if (PrintErrors(errors)) return 1;
     if (!WriteDataFolder(files, dataFolder)) return ReportUnwritable(dataFolder);
     for (const char* const name : {".imports", ".stamp"}) // earlier versions had theirs in it
         RemovePath(JoinPath(dataFolder, name));
@@ -62,6 +67,16 @@ static int Build(const std::string& contentPath, const std::string& dataFolder) 
     const std::string stamp = sourceStamp + StampFiles(dataFolder);
     if (MakeDirectoryTree(ownFolder)) WriteBufferToNewFile(stamp.data(), stamp.size(), stampFile);
     return 0;
+}
+
+static int PackLevel(const std::string& contentPath, const std::string& level, const std::string& packPath) {
+    ContentErrors errors;
+    const ContentFiles content = ReadContentFiles(contentPath, errors);
+    const std::string pack = BuildPack(content, errors, level);
+    if (PrintErrors(errors)) return 1;
+    if (WriteBufferToNewFile(pack.data(), pack.size(), packPath)) return 0;
+    std::fprintf(stderr, "%s: This file can't be written.\n", packPath.c_str());
+    return 1;
 }
 
 static int Show(const std::string& path) {
@@ -97,11 +112,13 @@ int main(int argumentCount, char** arguments) {
 
     const std::string command = argumentCount > 1 ? arguments[1] : "";
     if (command == "build" && argumentCount == 4) return Build(arguments[2], arguments[3]);
+    if (command == "pack" && argumentCount == 5) return PackLevel(arguments[2], arguments[3], arguments[4]);
     if (command == "show" && argumentCount == 3) return Show(arguments[2]);
     if (command == "fields" && argumentCount == 3) return ListFieldsOf(arguments[2]);
-    std::fputs("data build Content OUT    writes the Data folder that the player reads, unless it is up to date\n"
-               "data show FILE            prints a file of it as the text that it was built from\n"
-               "data fields CLASS         prints which fields texts can set, with their defaults\n",
+    std::fputs("data build Content OUT          writes the Data folder that the player reads, unless it is up to date\n"
+               "data pack Content LEVEL FILE    writes a level, such as Levels/Lake, as a pack that a game downloads\n"
+               "data show FILE                  prints a file of the folder as the text that it was built from\n"
+               "data fields CLASS               prints which fields texts can set, with their defaults\n",
                stderr);
     return 2;
 }

@@ -3,6 +3,12 @@
 //
 // Matrices and the aspect are worked out when asked for, from the transform and the size of the target, so they are
 // never out of date.
+//
+// A cockpit and a planet don't fit into one picture, where far things that lie close together would show through each
+// other. Two cameras at the same place show both, the one for what is far before the other:
+//
+//     - Camera: {near clip plane: 90, far clip plane: 60000}
+//     - Camera: {near clip plane: 0.05, far clip plane: 100, m_Depth: 1, m_ClearFlags: ClearDepthOnly}
 #pragma once
 
 #include "Runtime/BaseClasses/Behaviour.h"

@@ -1,5 +1,9 @@
 // What a lens flare looks like: pictures from one texture, strung along the line from the light through the middle of
 // the screen.
+//
+// `m_TextureLayout` says where they lie in the texture, counted from the top left. With 0, the usual one, it is twice
+// as high as wide: the first picture is its upper half, and four small ones share the lower. 2 is a single picture, 3
+// are 2 x 2 of them, 4 are 3 x 3, and so on.
 #pragma once
 
 #include "Runtime/BaseClasses/PPtr.h"

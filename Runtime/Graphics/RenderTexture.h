@@ -8,6 +8,16 @@ namespace Nuvak {
 
 /// A texture that is drawn into. The device makes its surfaces on first use; until then its size and formats can
 /// change.
+///
+/// `Content/Textures/Screen.yaml` with `RenderTexture: {m_Width: 128, m_Height: 128}` is a screen in the scene, when a
+/// `Camera: {m_TargetTexture: Textures/Screen}` films for it and a material shows it as its `_MainTex`. A script takes
+/// a picture of it, for a list of saved games or for a file:
+///
+///     co_yield WaitForEndOfFrame();
+///     Texture2D* const picture = Texture2D::Create(128, 128, TextureFormat::RGB24, false);
+///     RenderTexture::SetActive(Eye->GetTargetTexture());
+///     picture->ReadPixels({0, 0, 128, 128}, 0, 0);
+///     RenderTexture::SetActive(nullptr);
 class RenderTexture : public Texture {
     DECLARE_CLASS(RenderTexture, Texture)
 public:

@@ -11,11 +11,20 @@ namespace Nuvak {
 
 struct Rectf;
 
-/// A picture, or several of one size, each with smaller levels when it has mip maps.
+/// A picture, or several of one size, each with smaller levels when it has mip maps. A script paints one, shows it, and
+/// keeps it as a file by Runtime/Images/ImageFile.h, which LoadImage takes back:
+///
+///     Texture2D* const sheet = Texture2D::Create(256, 256);
+///     sheet->SetPixel(20, 30, {1, 0, 0, 1});
+///     sheet->Apply();
+///     GetComponent<Renderer>()->GetMaterial()->SetMainTex(sheet);
+///     SaveImageToPNGFile(sheet->GetImageReference(), Application::GetPersistentDataPath() + "/Sheet.png");
+///
+/// It stays in memory until Destroy or the next level, also when nobody refers to it any more.
 ///
 /// Scripts read and change the pixels in memory; those of a texture that isn't readable go once the device has them.
-/// The device wants sides that are powers of two. It gets other pictures twice: scaled to such a size for materials,
-/// and for the GUI in their own size, in the lower left part of a larger picture.
+/// The device wants sides that are powers of two. It gets other pictures twice, which takes several times as long:
+/// scaled to such a size for materials, and for the GUI in their own size, in the lower left part of a larger picture.
 class Texture2D : public Texture {
     DECLARE_CLASS(Texture2D, Texture)
 public:

@@ -3,6 +3,10 @@
 // Every file that is mentioned gets a slot, every stored object that is mentioned an instance ID, both for the whole
 // run. Files are opened when an object of theirs is needed.
 //
+// What comes from memory under the path of a closed file may be that file again, or a newer one. With the same bytes it
+// is the same, and brings what nobody had needed yet. Other bytes get another slot, and so IDs of their own: objects of
+// the old file may still be in use.
+//
 // The loading thread reads whole files while frames go on. What it has read waits here, complete but outside the object
 // map, until the main thread integrates it: enters it in the map, checks it and awakes it. One mutex guards all this.
 // It is held while an object is read, never while one is checked or awoken.
@@ -85,13 +89,13 @@ private:
     struct OpenFile {
         int slot;
         std::unique_ptr<SerializedFile> file;
-        std::vector<int> externalSlots; ///< where pointers with file IDs from 1 up lead
-        bool isMemoryStream = false;
-        std::shared_ptr<const void> memoryOwner = {};
+        std::vector<int> externalSlots;     ///< where pointers with file IDs from 1 up lead
+        std::vector<KeptBytes> memory = {}; ///< its bytes and those that it streams; empty for a file on disk
     };
     struct FileSlot {
         std::string path;
-        std::shared_ptr<OpenFile> open; ///< null while closed
+        std::shared_ptr<OpenFile> open = {}; ///< null while closed
+        std::optional<size_t> digest = {};   ///< of the last file that lay in memory and was closed
     };
     struct StoredObject {
         std::shared_ptr<OpenFile> open;
@@ -105,6 +109,7 @@ private:
     const std::string& GetFilePath(int slot) const;
     std::shared_ptr<OpenFile> Open(int slot);
     std::shared_ptr<OpenFile> PutIntoSlot(int slot, std::unique_ptr<SerializedFile> file);
+    int MovePathToNewSlot(int slot);
     StoredObject FindStoredObject(int instanceID);
 
     Object* ReadPendingObject(int instanceID, const SerializedFile::Entry& entry, FileReader& reader);

@@ -3,6 +3,18 @@
 //
 // What always holds, also for meshes from damaged files: an array is empty or as long as the vertices, submeshes stand
 // back to back, and every index leads to a vertex.
+//
+// A script makes land of its own, on an object with a MeshFilter, a MeshRenderer and a MeshCollider:
+//
+//     Mesh* const land = Mesh::Create();
+//     land->SetVertices(corners);
+//     land->SetColors32(colors); // `Builtin/Materials/Facets` shows them
+//     land->SetTriangles(triangles);
+//     land->RecalculateNormals();
+//     GetComponent<MeshFilter>()->SetMesh(land);
+//     GetComponent<MeshCollider>()->SetSharedMesh(land);
+//
+// When the mesh has changed, the last line takes that up only after `SetSharedMesh(nullptr)`.
 #pragma once
 
 #include "Runtime/BaseClasses/Messages.h"

@@ -1,3 +1,16 @@
+// A level can come from a web server, in one packed file with all assets that it names. It needn't stand in the list of
+// Content/Project.yaml. The data tool packs it:
+//
+//     build/release/data pack Content Levels/Lake Lake.pack
+//
+// A script fetches it, and fetches it anew only when the number behind the address changes:
+//
+//     const WWW pack = WWW::LoadFromCacheOrDownload("https://example.org/Lake.pack", 1);
+//     co_yield pack;
+//     if (pack.GetAssetBundle()) Application::LoadLevel("Lake");
+//
+// A bundle stays until it is destroyed, also when nobody refers to it. Whoever fetches a newer pack of the same level
+// destroys the old one's bundle first, or the names of its files are taken.
 #pragma once
 
 #include "Runtime/BaseClasses/NamedObject.h"

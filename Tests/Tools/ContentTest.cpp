@@ -443,6 +443,8 @@ TEST_F(Content, AssetsLikeAnotherKeepAllThatTheyDontName) {
     EXPECT_THAT(Build(), ElementsAre(HasSubstr("no asset 'Materials/Asp' to be like. Did you mean 'Materials/Ash'?")));
 }
 
+namespace {
+
 /// Two levels and what they share: A uses Mud and a tower, B uses Mud, too, and Ice; Snow goes only by name.
 class SharedContent : public Content {
 protected:
@@ -462,6 +464,8 @@ protected:
         WriteText("Textures/Unused.yaml", "CGProgram: {}");
     }
 };
+
+} // namespace
 
 TEST_F(SharedContent, AssetsLieInTheFileOfTheLowestLevelThatUsesThem) {
     EXPECT_THAT(Build(), IsEmpty());

@@ -17,6 +17,9 @@
 //     events:
 //       - {time: 0.25, call: Step, text: left, float: 0.5, int: 2}
 //
+// Paths lead down from the object that has the Animation, and one that leads nowhere is passed over in silence. So the
+// clip that directs a scene belongs to an object above all that it moves.
+//
 // A smooth curve never overshoots its keys. It starts and ends at rest, or in a loop runs on through the seam.
 
 #include "Runtime/Animation/AnimatedValue.h"

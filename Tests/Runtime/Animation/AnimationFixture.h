@@ -8,6 +8,7 @@
 #include <functional>
 
 namespace Nuvak {
+inline namespace Tests {
 
 /// Notes the events that reach it.
 class Listener : public Script {
@@ -30,8 +31,6 @@ public:
     void OnObject(Transform* transform) { Heard.push_back(transform ? "transform" : "null"); }
     void OnDouble(double) { Heard.push_back("double"); }
 };
-
-} // namespace Nuvak
 
 /// A level with one Animation, on "Figure", that has clips of the test and a Listener beside it.
 class AnimationFixture : public RenderFixture {
@@ -56,3 +55,6 @@ private:
     std::optional<DataFolder> m_Folder;
     double m_Time = 0;
 };
+
+} // namespace Tests
+} // namespace Nuvak

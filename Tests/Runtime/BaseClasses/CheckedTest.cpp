@@ -1,12 +1,16 @@
 #include "Runtime/Scripting/Script.h"
 #include "Tests/PlayerFixture.h"
 
+namespace {
+
 class LookingAround : public PlayerFixture {
 protected:
     void SetUp() override {
         StartPlayer("BuildSettings: {levels: [Levels/First]}\n--- # Levels/First\nobjects: [Bike]\n");
     }
 };
+
+} // namespace
 
 TEST_F(LookingAround, FollowingNothingIsAnErrorThatNamesItsLine) {
     Transform& root = Script::GetTransform(Script::Find("Bike"));

@@ -3,6 +3,8 @@
 #include "Runtime/Camera/Light.h"
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
+namespace {
+
 class HaloTest : public RenderFixture {
 protected:
     static constexpr std::string_view kCamera = R"(
@@ -14,6 +16,8 @@ protected:
         return GetMiddlePixel();
     }
 };
+
+} // namespace
 
 TEST_F(HaloTest, GlowAroundLightsAndPoints) {
     StartLevel(R"(

@@ -9,6 +9,9 @@
 
 #include <gmock/gmock.h>
 
+namespace Nuvak {
+inline namespace Tests {
+
 inline constexpr ColorRGBAf kRed = {1, 0, 0, 1}, kGreen = {0, 1, 0, 1}, kBlue = {0, 0, 1, 1};
 inline constexpr Vector3f kAhead = {0, 0, 10};
 
@@ -79,3 +82,6 @@ private:
                     files);
     }
 };
+
+} // namespace Tests
+} // namespace Nuvak

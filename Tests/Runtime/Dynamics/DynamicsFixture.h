@@ -8,6 +8,9 @@
 
 #include <gmock/gmock.h>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// The real player with the game's time scale, so ten steps in a frame. A test fails when it leaves a report unread.
 class DynamicsFixture : public PlayerFixture {
 protected:
@@ -61,3 +64,6 @@ MATCHER_P2(IsNear, expected, tolerance, "") {
 }
 
 inline auto IsNear(float x, float y, float z, float tolerance = 0.01f) { return IsNear(Vector3f{x, y, z}, tolerance); }
+
+} // namespace Tests
+} // namespace Nuvak

@@ -7,6 +7,8 @@
 
 using testing::ElementsAre;
 
+namespace {
+
 class JointTest : public DynamicsFixture {
 protected:
     /// A weightless ball of mass 2 and radius 5, whose inertia is 20, tied to the world.
@@ -32,6 +34,8 @@ protected:
         return NormalizeSafe(half) * RadiansToDegrees(2 * std::atan2(half.Length(), turn.w));
     }
 };
+
+} // namespace
 
 TEST_F(JointTest, EachKindGivesWayAsFarAsItsSettingsSay) {
     const std::string character = "CharacterJoint: {m_Axis: {x: 0, z: 1}, m_SwingAxis: {x: 1, y: 0}}";

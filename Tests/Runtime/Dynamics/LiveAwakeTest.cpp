@@ -20,6 +20,8 @@ public:
 
 IMPLEMENT_SCRIPT(TouchCounter)
 
+namespace {
+
 class LiveAwake : public DynamicsFixture {
 protected:
     /// Gives a field a value without its setter doing anything, and awakes the component.
@@ -32,6 +34,8 @@ protected:
         component.Awake(kAwakeCreated);
     }
 };
+
+} // namespace
 
 TEST_F(LiveAwake, ABodyTakesItsFieldsAndKeepsItsSpeed) {
     Start();

@@ -47,6 +47,8 @@ private:
 
 IMPLEMENT_SCRIPT(TouchKeeper)
 
+namespace {
+
 class PhysicsMessagesTest : public DynamicsFixture {
 protected:
     PhysicsMessagesTest() {
@@ -60,6 +62,8 @@ protected:
     static TouchKeeper& Listen(Component& beside) { return *Script::AddComponent<TouchKeeper>(beside); }
     static std::vector<std::string> TakeHeard() { return std::exchange(TouchKeeper::heard, {}); }
 };
+
+} // namespace
 
 TEST_F(PhysicsMessagesTest, EachSideSeesTheOther) {
     Transform& cart = AddObject("Cart", {0, 30, 0});

@@ -10,6 +10,7 @@
 #include <map>
 
 namespace Nuvak {
+inline namespace Tests {
 
 class Actor : public Script {
 public:
@@ -43,8 +44,6 @@ private:
     }
 };
 
-} // namespace Nuvak
-
 /// Actors play for the one stage that there is.
 class Stage {
 public:
@@ -64,3 +63,6 @@ private:
 
 /// The stage outlives the player, whose scripts hear of the end.
 class PlayerWithActors : public Stage, public PlayerFixture {};
+
+} // namespace Tests
+} // namespace Nuvak

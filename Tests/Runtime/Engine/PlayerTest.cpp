@@ -249,6 +249,8 @@ objects: [])");
     }
 }
 
+namespace {
+
 class PlayerWithAGuest : public PlayerWithActors {
 protected:
     void Start() {
@@ -261,6 +263,8 @@ objects:
 )");
     }
 };
+
+} // namespace
 
 TEST_F(PlayerWithAGuest, AQuitBeforeTheFirstFrameCanBeCancelledInIt) {
     parts["Guest.Awake"] = [](Actor&) { Application::Quit(); };

@@ -6,6 +6,7 @@
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
 namespace Nuvak {
+inline namespace Tests {
 
 /// A script whose "OnGUI" a test writes.
 class TestGUI : public Script {
@@ -18,8 +19,6 @@ public:
         if (Controls) Controls();
     }
 };
-
-} // namespace Nuvak
 
 /// A player with a black window of 320 x 240, and a user. What the engine reports fails the test, unless it takes that.
 class GUIFixture : public RenderFixture {
@@ -52,3 +51,6 @@ private:
     ReportedMessages m_Reported;
     Vector2f m_Finger;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -4,6 +4,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Every control of the current skin, on 800 x 600 pixels.
 struct Gallery {
     Ref<Texture> icon;
@@ -25,3 +28,6 @@ private:
     void DrawLaidOut();
     void DrawWindow(int id);
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -9,6 +9,9 @@
 
 #include <memory>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Destroys the object when it goes.
 struct ObjectDeleter {
     void operator()(Object* object) const { Object::DeleteObject(object); }
@@ -48,3 +51,6 @@ protected:
 private:
     OffscreenWindow m_Window;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -82,8 +82,6 @@ std::vector<uint8_t> PixelsOf(Texture2D& texture) {
     return {level.begin(), level.end()};
 }
 
-} // namespace
-
 class Texture2DTest : public GraphicsTest {};
 
 class TextureSheet : public GraphicsTest {
@@ -92,6 +90,8 @@ protected:
 
     TextureSheet() : GraphicsTest(kSheetWidth, kSheetHeight) {}
 };
+
+} // namespace
 
 // A row for each format, down the left half and then the right: the source, the texture without mip levels, with them
 // in full, half and quarter size; then a source with odd sides, as materials show it, and as the GUI does.

@@ -63,7 +63,11 @@ TEST(Texture3D, HasSidesThatArePowersOfTwoAndStaysInMemory) {
                 ElementsAre("Texture has non-power of two size", "3D textures are not supported by OpenGLES!"));
 }
 
+namespace {
+
 class BuiltinTexturesTest : public GraphicsTest {};
+
+} // namespace
 
 TEST_F(BuiltinTexturesTest, AreMadeOnceAndShown) {
     InitBuiltinTextures();

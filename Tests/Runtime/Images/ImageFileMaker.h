@@ -13,6 +13,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 enum class JPEGKind { Baseline, Progressive, Grey, FullColor };
 
 /// `picture` is RGB24. A grey file shows its red. Only a file in full colour has a colour for each pixel.
@@ -85,3 +88,6 @@ inline std::vector<uint8_t> MakePNG(const PNGDescription& file) {
     png_destroy_write_struct(&png, &info);
     return bytes;
 }
+
+} // namespace Tests
+} // namespace Nuvak

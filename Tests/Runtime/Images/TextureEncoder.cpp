@@ -7,6 +7,9 @@
 #include <numbers>
 #include <utility>
 
+namespace Nuvak {
+inline namespace Tests {
+
 namespace {
 
 /// Red, green, blue and alpha from 0 to 255.
@@ -295,3 +298,6 @@ std::vector<uint8_t> EncodeTexture(const ImageView& picture, TextureFormat forma
     ImageView(picture.width, picture.height, format, bytes.data()).BlitFrom(picture);
     return bytes;
 }
+
+} // namespace Tests
+} // namespace Nuvak

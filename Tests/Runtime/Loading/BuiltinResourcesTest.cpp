@@ -11,6 +11,8 @@
 
 #include <numbers>
 
+namespace {
+
 class BuiltinResources : public PlayerFixture {
 protected:
     BuiltinResources() {
@@ -23,6 +25,8 @@ Shader: {m_Script: 'Shader "Game/Own" { SubShader { Pass {} } }'}
 )");
     }
 };
+
+} // namespace
 
 TEST_F(BuiltinResources, AreFoundByClassAndNameWhileThePlayerRuns) {
     const auto* material = GetBuiltinResource<Material>("Default-Diffuse.mat");

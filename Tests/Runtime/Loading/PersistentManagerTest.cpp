@@ -195,6 +195,41 @@ TEST_F(Loading, AFileInMemoryStaysUntilItIsClosed) {
     EXPECT_THAT(LoadLevel("download"), IsEmpty());
 }
 
+TEST_F(Loading, AFileInMemoryIsTheSameWhenItIsOpenedAgainAndANewerOneIsNot) {
+    const std::vector<std::byte> older = WriteSerializedFile(StoreFamilies(2, 1)),
+                                 newer = WriteSerializedFile(StoreFamilies(3, 1));
+    const auto getGameObject = [&](int index) {
+        PPtr<GameObject> gameObject;
+        gameObject.SetInstanceID(m_Manager.GetInstanceIDOfStoredObject("download", 2 * index + 1));
+        return gameObject;
+    };
+    const std::string externals[] = {"download"};
+    const SerializedObject child =
+        StoredGameObject{.name = "Child", .components = {{Transform::kClassID, {0, 2}}}}.Store(1);
+    const std::vector<std::byte> user = WriteSerializedFile(
+        std::array{child, StoredTransform{.gameObject = {0, 1}, .father = {1, 2}}.Store(2)}, externals);
+    ASSERT_TRUE(m_Manager.LoadMemoryStream("user", {user}));
+
+    ASSERT_TRUE(m_Manager.LoadMemoryStream("download", {older}));
+    const PPtr<GameObject> used = getGameObject(0), unused = getGameObject(1);
+    GameObject* const inUse = used;
+    ASSERT_TRUE(inUse);
+    m_Manager.CloseFile("download");
+    ASSERT_TRUE(m_Manager.LoadMemoryStream("download", {older}));
+    EXPECT_EQ(getGameObject(0).Get(), inUse);
+    EXPECT_TRUE(unused) << "Nobody had needed it before";
+    m_Manager.CloseFile("download");
+
+    ASSERT_TRUE(m_Manager.LoadMemoryStream("download", {newer}));
+    EXPECT_EQ(used.Get(), inUse);
+    GameObject* const successor = getGameObject(0);
+    ASSERT_TRUE(successor);
+    EXPECT_NE(successor, inUse);
+    const std::vector<GameObject*> level = LoadLevel("user");
+    ASSERT_EQ(level.size(), 1u);
+    EXPECT_EQ(level[0]->GetComponent<Transform>()->GetParent(), successor->GetComponent<Transform>());
+}
+
 TEST_F(Loading, RepairsWhatPointsTheWrongWay) {
     const SerializedObject objects[] = {
         // Two fathers of each other.

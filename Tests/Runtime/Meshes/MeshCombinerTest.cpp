@@ -11,6 +11,8 @@
 
 using testing::ElementsAre;
 
+namespace {
+
 class MeshCombiner : public PlayerFixture {
 protected:
     MeshCombiner() { StartPlayer("BuildSettings: {levels: [Levels/Empty]}\n--- # Levels/Empty\nobjects: []"); }
@@ -25,6 +27,8 @@ protected:
         return mesh;
     }
 };
+
+} // namespace
 
 TEST_F(MeshCombiner, MovesVerticesAndFillsTheChannelsThatAnInputLacks) {
     const Matrix4x4f pose = Matrix4x4f().SetTRS({10, 0, 0}, EulerDegreesToQuaternion({0, 180, 0}), {2, 2, 2});

@@ -112,6 +112,8 @@ TEST(PVSData, DamagedCopiesAreRefusedOrAnswer) {
     EXPECT_THAT(refused, testing::AllOf(testing::Gt(100), testing::Lt(1900)));
 }
 
+namespace {
+
 class TwoRooms : public RenderFixture {
 protected:
     static std::string DescribeLevel(bool hasData) {
@@ -155,6 +157,8 @@ protected:
         return walk;
     }
 };
+
+} // namespace
 
 TEST_F(TwoRooms, AWalkDrawsFewerRenderersAndTheSamePictures) {
     const Walk plain = WalkThrough(false), culled = WalkThrough(true);

@@ -2,6 +2,9 @@
 
 #include <bit>
 
+namespace Nuvak {
+inline namespace Tests {
+
 namespace {
 
 class Encoder {
@@ -102,3 +105,6 @@ private:
 } // namespace
 
 std::string EncodePVS(const PVSDescription& description) { return Encoder(description).Encode(); }
+
+} // namespace Tests
+} // namespace Nuvak

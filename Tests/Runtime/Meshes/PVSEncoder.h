@@ -7,6 +7,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 struct PVSDescription {
     std::vector<std::string> matrix; ///< rows, with '#' for a column that is seen
     std::vector<int> cellRows, objectColumns;
@@ -17,3 +20,6 @@ struct PVSDescription {
 };
 
 std::string EncodePVS(const PVSDescription& description);
+
+} // namespace Tests
+} // namespace Nuvak

@@ -7,6 +7,9 @@
 
 #include <gmock/gmock.h>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// What the scripts of the level have been told, in order: "connected 1", "say Hello by 0", ...
 inline std::vector<std::string> g_Heard;
 /// What a script does when it hears that the session is over.
@@ -69,3 +72,6 @@ protected:
 private:
     std::optional<DataFolder> m_Folder;
 };
+
+} // namespace Tests
+} // namespace Nuvak

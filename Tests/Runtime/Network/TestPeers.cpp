@@ -4,6 +4,10 @@
 #include <thread>
 
 using namespace std::chrono_literals;
+
+namespace Nuvak {
+inline namespace Tests {
+
 using RealClock = std::chrono::steady_clock;
 
 static std::vector<TestPeer*> s_Peers;
@@ -113,3 +117,6 @@ void TestProxy::Handle(const NetworkPacket& packet, NetworkMessage message) {
         Send(relayed, m_Server);
     }
 }
+
+} // namespace Tests
+} // namespace Nuvak

@@ -9,6 +9,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// So long that no busy machine gets there.
 inline constexpr NetworkPeer::Timeouts kPatience = {.connecting = 120, .silence = 120};
 
@@ -64,3 +67,6 @@ protected:
 private:
     SystemAddress m_Server;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -6,6 +6,9 @@
 #include <string>
 #include <thread>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// What happens to the datagrams of one direction.
 struct LineQuality {
     double loss = 0;                    ///< the part that gets lost
@@ -35,3 +38,6 @@ private:
     std::string m_Heard;
     std::jthread m_Thread;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -11,6 +11,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A scene and short ways to fill it.
 class PhysicsTest : public testing::Test {
 protected:
@@ -65,3 +68,6 @@ inline std::shared_ptr<const CollisionMesh> CookGround(const std::function<float
     }
     return Cook({points, triangles});
 }
+
+} // namespace Tests
+} // namespace Nuvak

@@ -51,6 +51,8 @@ public:
 
 IMPLEMENT_SCRIPT(Diary, CalledByName<&Diary::Wait>)
 
+namespace {
+
 class Coroutines : public ScriptFrame {
 protected:
     Coroutines() {
@@ -63,6 +65,8 @@ protected:
 
     Ref<Diary> diary;
 };
+
+} // namespace
 
 TEST_F(Coroutines, ContinueWhenTheirWaitIsOver) {
     Script::SendMessage(diary, "Wait");

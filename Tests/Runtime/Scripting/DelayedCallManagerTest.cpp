@@ -6,6 +6,8 @@
 
 using testing::ElementsAre;
 
+namespace {
+
 class DelayedCalls : public ScriptFrame {
 protected:
     std::function<void()> Note(const std::string& name) {
@@ -16,6 +18,8 @@ protected:
     }
     std::vector<std::string> notes;
 };
+
+} // namespace
 
 TEST_F(DelayedCalls, RunByDueTimeThenByOrderOfScheduling) {
     Schedule("third", 0.01f);

@@ -30,6 +30,8 @@ public:
 
 IMPLEMENT_SCRIPT(TestTurnstile)
 
+namespace {
+
 class ScriptFields : public PlayerFixture {
 protected:
     void SetUp() override {
@@ -44,6 +46,8 @@ objects:
 )");
     }
 };
+
+} // namespace
 
 TEST_F(ScriptFields, AreSetByTheSceneAndCopied) {
     const Ref<TestTurnstile> original = Script::GetComponent<TestTurnstile>(Script::Find("Gate"));

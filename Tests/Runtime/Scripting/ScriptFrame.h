@@ -9,6 +9,9 @@
 
 using namespace Nuvak;
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// What a frame does for scripts, without a player around it: a thirtieth of a second on a clock driven by the test.
 class ScriptFrame : public testing::Test {
 protected:
@@ -42,3 +45,6 @@ protected:
 private:
     DrivenClock m_Clock;
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -46,6 +46,8 @@ static Witness& AddWitness(std::string_view name) {
     return *Script::AddComponent<Witness>(CreateGameObjectWithComponents(name));
 }
 
+namespace {
+
 class ScriptLife : public ScriptFrame {
 protected:
     ScriptLife() { RegisterTestScripts<Witness>(); }
@@ -56,6 +58,8 @@ protected:
         trace.clear();
     }
 };
+
+} // namespace
 
 TEST_F(ScriptLife, FollowsTheTimeline) {
     Witness& script = AddWitness("A");
@@ -165,11 +169,15 @@ TEST_F(ScriptLife, WhatIsToBeDestroyedStopsButNeitherItsCopiesNorWhatLeavesIt) {
     EXPECT_THAT(TakeTrace(), testing::IsSupersetOf({"Copy.Update", "Child.Update"}));
 }
 
+namespace {
+
 struct Deed {
     const char* name;
     std::function<void(Script& script)> act;
     const char* error = nullptr; // what the log says
 };
+
+} // namespace
 
 static const Deed kDeeds[] = {
     {"throws", [](Script&) { throw std::runtime_error("No way"); }, "No way"},
@@ -199,7 +207,11 @@ static const Deed kDeeds[] = {
     {"leaves its father", [](Script& script) { script.GetTransform().SetParent(nullptr); }},
 };
 
+namespace {
+
 class MisbehavingScript : public ScriptLife, public testing::WithParamInterface<const char*> {};
+
+} // namespace
 
 /// Whatever a script does in a message: errors are logged, and everybody else goes on.
 TEST_P(MisbehavingScript, DoesNotStopTheFrame) {

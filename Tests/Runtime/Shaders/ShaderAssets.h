@@ -9,6 +9,9 @@
 
 #include <gmock/gmock.h>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// Fills an object from the stored form of its fields.
 template <class... Fields> void ReadObject(Object& object, Fields... fields) {
     std::vector<std::byte> bytes;
@@ -53,3 +56,6 @@ protected:
 private:
     std::vector<std::pair<PPtr<Shader>, std::string>> m_Names;
 };
+
+} // namespace Tests
+} // namespace Nuvak

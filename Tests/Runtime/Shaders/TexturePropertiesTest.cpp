@@ -2,7 +2,11 @@
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
+namespace {
+
 class TextureProperties : public RenderFixture {};
+
+} // namespace
 
 TEST_F(TextureProperties, BringTheirPlacementAndSizeAlong) {
     StartLevel();

@@ -171,6 +171,8 @@ TEST_F(Fonts, LayOutNothingOfBrokenTextAndNoMoreThanIndicesReach) {
     EXPECT_EQ(std::ranges::max(endless.indices), 65531);
 }
 
+namespace {
+
 class TextOnScreen : public RenderFixture {
 protected:
     /// In the built-in font, with its anchor on a pixel counted from the middle.
@@ -194,6 +196,8 @@ protected:
         Find<MeshFilter>(std::to_string(static_cast<int>(alignment))).SetMesh(mesh);
     }
 };
+
+} // namespace
 
 TEST_F(TextOnScreen, IsSharpAndStandsWhereItsAnchorIs) {
     StartLevel(R"(

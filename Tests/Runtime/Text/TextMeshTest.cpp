@@ -2,7 +2,11 @@
 
 #include "Tests/Runtime/Camera/RenderFixture.h"
 
+namespace {
+
 class TextMeshTest : public RenderFixture {};
+
+} // namespace
 
 TEST_F(TextMeshTest, StandsInTheScene) {
     StartLevel(R"(

@@ -7,6 +7,9 @@
 
 #include <thread>
 
+namespace Nuvak {
+inline namespace Tests {
+
 /// A small player with folders of its own, and a server.
 class WebFixture : public PlayerFixture {
 protected:
@@ -34,3 +37,6 @@ objects: [Waiter]
 objects: []
 )"};
 };
+
+} // namespace Tests
+} // namespace Nuvak

@@ -1,13 +1,15 @@
-// Makes packed files, which the engine only reads.
+// Makes packed files, as CompressedFileStream.h describes them. The data tool does; a player only reads them.
 #pragma once
 
 #include <string>
 #include <utility>
 #include <vector>
 
+namespace Nuvak {
+
 using FilesToPack = std::vector<std::pair<std::string, std::string>>; ///< names and contents
 
-/// With an entry for each file.
+/// With an entry for each file. So many of them must have come before the download can be used.
 std::string Pack(const FilesToPack& files, unsigned entriesBeforeStart);
 inline std::string Pack(const FilesToPack& files) { return Pack(files, static_cast<unsigned>(files.size())); }
 
@@ -17,5 +19,4 @@ std::string JoinWithDirectory(const FilesToPack& files);
 /// Without a mark at their end.
 std::string Compress(const std::string& bytes);
 
-/// Bytes that pack to about half.
-std::string MakeFiller(size_t size, unsigned seed = 1);
+} // namespace Nuvak

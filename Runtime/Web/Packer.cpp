@@ -1,8 +1,11 @@
-#include "Tests/Runtime/Web/Packer.h"
+#include "Runtime/Web/Packer.h"
 
 #include <lzma.h>
 
-#include <random>
+#include <algorithm>
+#include <bit>
+
+namespace Nuvak {
 
 static std::string BigEndian(size_t number) {
     return {static_cast<char>(number >> 24), static_cast<char>(number >> 16), static_cast<char>(number >> 8),
@@ -36,7 +39,10 @@ std::string JoinWithDirectory(const FilesToPack& files) {
 std::string Compress(const std::string& bytes) {
     constexpr size_t kHeaderSize = 13;
     lzma_options_lzma options;
-    lzma_lzma_preset(&options, 0);
+    lzma_lzma_preset(&options, LZMA_PRESET_DEFAULT);
+    // Whoever unpacks it needs as much memory.
+    options.dict_size =
+        static_cast<uint32_t>(std::clamp<size_t>(std::bit_ceil(bytes.size()), LZMA_DICT_SIZE_MIN, options.dict_size));
     options.ext_flags = 0;
     const lzma_filter filters[] = {{LZMA_FILTER_LZMA1EXT, &options}, {LZMA_VLI_UNKNOWN, nullptr}};
 
@@ -57,9 +63,4 @@ std::string Pack(const FilesToPack& files, unsigned entriesBeforeStart) {
     return MakePackHeader(ends, entriesBeforeStart) + Compress(JoinWithDirectory(files));
 }
 
-std::string MakeFiller(size_t size, unsigned seed) {
-    std::minstd_rand random(seed);
-    std::string bytes(size, 0);
-    for (char& byte : bytes) byte = static_cast<char>('a' + random() / 256 % 12);
-    return bytes;
-}
+} // namespace Nuvak
