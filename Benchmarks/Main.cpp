@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <exception>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -72,7 +73,12 @@ static constexpr Benchmark kBenchmarks[] = {
 static bool RunInOwnProcess(const Benchmark& benchmark) {
     std::fflush(stdout);
     if (fork() == 0) {
-        benchmark.run();
+        try {
+            benchmark.run();
+        } catch (const std::exception& exception) {
+            std::printf("FAILED: %s\n", exception.what());
+            std::exit(1);
+        }
         std::exit(0);
     }
     int status = -1;

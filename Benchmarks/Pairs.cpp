@@ -7,7 +7,18 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <stdexcept>
 #include <string>
+
+static void PrintFigure(std::string_view name, double value, std::string_view unit) {
+    std::printf("%-56.*s %9.3f %.*s\n", static_cast<int>(name.size()), name.data(), value,
+                static_cast<int>(unit.size()), unit.data());
+}
+
+static void CheckTime(std::string_view name, double time) {
+    constexpr double kLeast = 1e-4; // the clock itself takes that long
+    if (!(time >= kLeast)) throw std::runtime_error('"' + std::string(name) + "\" has measured nothing.");
+}
 
 double Median(std::vector<double> values) {
     std::ranges::nth_element(values, values.begin() + values.size() / 2);
@@ -43,16 +54,18 @@ void ReportRatio(std::string_view name, double milliseconds, std::string_view ot
 }
 
 void ReportFigure(std::string_view name, double value, std::string_view unit) {
-    std::printf("%-56.*s %9.3f %.*s\n", static_cast<int>(name.size()), name.data(), value,
-                static_cast<int>(unit.size()), unit.data());
+    if (unit.starts_with("ms") || unit.starts_with("microseconds")) CheckTime(name, value);
+    PrintFigure(name, value, unit);
 }
+
+void ReportRest(std::string_view name, double milliseconds) { PrintFigure(name, milliseconds, "ms"); }
 
 void RunAgainWithGL(std::string_view library, std::string_view benchmark) {
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
     const std::string command = "LD_PRELOAD='" + (program.parent_path() / library).string() + "' '" + program.string() +
                                 "' '" + std::string(benchmark) + "'";
     std::fflush(stdout);
-    if (std::system(command.c_str()) != 0) std::printf("This didn't run: %s\n", command.c_str());
+    if (std::system(command.c_str()) != 0) throw std::runtime_error("This didn't run: " + command);
 }
 
 // Only that library answers without a window.

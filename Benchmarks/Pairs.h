@@ -1,5 +1,6 @@
 // A benchmark runs the engine's way and the bare way in turn, in pairs, and reports the median of the pairs' ratios:
-// blocks one after the other would measure only the machine's mood.
+// blocks one after the other would measure only the machine's mood. A time of nothing throws, by its name: what it
+// should have measured didn't happen.
 #pragma once
 
 #include <functional>
@@ -21,6 +22,8 @@ double MillisecondsOf(const std::function<void()>& work, const std::function<voi
 
 /// A number that has no bare twin, printed in the same form.
 void ReportFigure(std::string_view name, double value, std::string_view unit);
+/// What is left of a time without its parts. It may be nothing.
+void ReportRest(std::string_view name, double milliseconds);
 
 /// Runs a benchmark in another process, with a library from this program's folder loaded in front of the real GL.
 void RunAgainWithGL(std::string_view library, std::string_view benchmark);

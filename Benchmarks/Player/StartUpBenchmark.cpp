@@ -51,7 +51,7 @@ void BenchmarkStartUp() {
     double before = 0;
     for (const Stage& stage : stages) {
         const double time = Median(stage.milliseconds);
-        ReportFigure(stage.name, time - std::exchange(before, time), "ms");
+        ReportRest(stage.name, time - std::exchange(before, time));
     }
     ReportFigure("Start-up to the first frame", Median(stages[3].milliseconds), "ms  bar 500 ms");
     ReportFigure("Start-up to the first frame, the first time", before, "ms  bar 500 ms");

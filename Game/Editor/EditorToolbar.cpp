@@ -68,9 +68,14 @@ ToolLook Describe(Tool tool, const EditedLevel& level) {
     }
 }
 
-bool ToolButton(const Rect& place, const ToolLook& look, const ToolIcons& icons) {
+bool OpensWindow(Tool tool) { return tool == Tool::Save || tool == Tool::Open || tool == Tool::Help; }
+
+bool ToolButton(Tool tool, const ToolLook& look, const ToolIcons& icons) {
+    const Rect place = EditorToolbar::GetPlace(tool);
     ShowTip(place, look.tip);
     const GUI::EnabledScope enabled(look.isEnabled);
+    // Whoever double-clicks wants the window: what closes it is another control.
+    if (OpensWindow(tool) && !look.isOn) return GUI::Button(place, icons[look.icon], Style("tab"));
     return GUI::Toggle(place, look.isOn, icons[look.icon], Style("tab")) != look.isOn;
 }
 
@@ -98,9 +103,11 @@ std::optional<Tool> EditorToolbar::Draw(const EditedLevel& level, const ToolIcon
         Rect well = GetPlace(first);
         well.width = GetPlace(last).MaxX() - well.x;
         GUI::Box(well, {}, Style("well"));
-        for (Tool tool = first; tool <= last; tool = Tool(int(tool) + 1))
-            if (ToolButton(GetPlace(tool), Describe(tool, level), icons)) pressed = tool;
     }
+    // Windows come last: when one opens or shuts, the buttons behind its own would be new ones.
+    for (const bool opensWindow : {false, true})
+        for (Tool tool = Tool::Save; tool <= Tool::Help; tool = Tool(int(tool) + 1))
+            if (OpensWindow(tool) == opensWindow && ToolButton(tool, Describe(tool, level), icons)) pressed = tool;
     m_Palette.Draw(GetPalettePlace(), level);
     return pressed;
 }

@@ -152,6 +152,15 @@ bool IsNameLetter(char letter) {
     return code >= ' ' && code != 0x7f && kSeparators.find(letter) == kSeparators.npos;
 }
 
+/// Leaves room for the number of a copy.
+std::string CutLongName(std::string name) {
+    constexpr size_t kRoom = 10;
+    if (name.size() <= kLongestName) return name;
+    size_t length = kLongestName - kRoom;
+    while (length > 0 && (name[length] & 0xC0) == 0x80) --length; // not within a letter
+    return name.substr(0, length);
+}
+
 } // namespace
 
 std::string ToLevelFileName(std::string shownName) {
@@ -180,7 +189,8 @@ std::map<std::string, std::string> LevelStore::FindFiles(int kind) {
     std::map<std::string, std::string> files;
     std::vector<std::pair<std::string, std::string>> others;
     for (const std::string& path : paths) {
-        const std::string fileName = StripExtension(GetFileNamePart(path)), name = ToLevelFileName(fileName);
+        const std::string fileName = StripExtension(GetFileNamePart(path));
+        const std::string name = CutLongName(ToLevelFileName(fileName));
         if (!path.ends_with(kExtension) || !IsLevelFileName(name) || !IsRegularFile(path)) continue;
         if (name == fileName)
             files.emplace(name, path);

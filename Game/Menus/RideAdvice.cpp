@@ -5,6 +5,7 @@
 #include "Game/GameTexts.h"
 
 constexpr float kHeadway = 50;     ///< a bike's length
+constexpr float kRunUp = 250;      ///< at most, to get over something
 constexpr float kPatience = 5;     ///< real seconds: more than the wait for a crusher
 constexpr float kLongestRun = 500; ///< behind the start. Further back the land falls away, and that ends the ride
 
@@ -18,6 +19,7 @@ void RideAdvice::Update() {
     m_IsBehindStart = x < GameState::GroundPoints[0].x - kLongestRun;
     m_HasSetOff |= BikeController::GetThrottle() != 0;
     if (m_HasSetOff) m_SecondsWithoutHeadway += Time::GetDeltaTime() / Time::GetTimeScale();
+    m_Mark = Mathf::Min(m_Mark, x + kRunUp); // whoever has been thrown further back rides on from there
     if (x < m_Mark + kHeadway) return;
     m_Mark = x;
     m_SecondsWithoutHeadway = 0;

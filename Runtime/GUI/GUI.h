@@ -75,8 +75,10 @@ void SetMatrix(const Matrix4x4f& matrix);
 /// Enabled and white.
 void ResetState();
 
-/// For so many seconds a button takes no press when it has come or changed under a resting pointer: a double click goes
-/// to what stood there before. It holds for all scripts, and any message may set it. 0 at first.
+/// The longest time from press to press of a double click. It goes on with the button that took its first press: none
+/// that comes in its place takes the second, and one with another text counts as new. A toggle takes every click. And
+/// no button takes a press before it can have been seen. It holds for all scripts, and any message may set it. 0 at
+/// first: each press counts.
 void SetNewButtonDelay(float seconds);
 
 /// Sets one of the above until the end of its block.

@@ -1,42 +1,46 @@
 #pragma once
 
 #include <algorithm>
-#include <span>
 #include <vector>
 
 namespace Nuvak {
 
-/// The IDs of the controls of a script or a window, in the order in which they asked. Each gets the next one that was
-/// made for its hint, so a control that comes or goes only shifts those of its own kind.
+/// The IDs of the controls of a script or a window. The third control with a hint gets the third ID that was made for
+/// this hint, so a control that comes or goes only shifts those of its own kind that follow it.
 class GUIControlIDList {
 public:
-    struct Entry {
-        int hint;
-        int id;
-    };
-
-    void Rewind() { m_Next = 0; }
+    void Rewind() {
+        for (Kind& kind : m_Kinds) kind.next = 0;
+    }
 
     /// Takes a new ID from the counter when none is left for the hint.
     int CalculateNextFromHintList(int hint, int& nextFreeID) {
-        m_Next = Find(&Entry::hint, hint);
-        if (m_Next == m_Entries.size()) m_Entries.push_back({hint, nextFreeID++});
-        return m_Entries[m_Next++].id;
+        auto kind = std::ranges::find(m_Kinds, hint, &Kind::hint);
+        if (kind == m_Kinds.end()) kind = m_Kinds.insert(kind, {.hint = hint});
+        if (kind->next == kind->ids.size()) kind->ids.push_back(nextFreeID++);
+        return kind->ids[kind->next++];
     }
 
+    /// IDs grow in the order in which they were first asked for.
     void SkipToControlID(int id) {
-        if (const size_t found = Find(&Entry::id, id); found < m_Entries.size()) m_Next = found;
+        if (std::ranges::none_of(m_Kinds, [id](const Kind& kind) { return std::ranges::count(kind.ids, id) > 0; }))
+            return;
+        for (Kind& kind : m_Kinds)
+            kind.next = std::max<size_t>(kind.next, std::ranges::lower_bound(kind.ids, id) - kind.ids.begin());
     }
 
-    std::span<const Entry> GetEntries() const { return m_Entries; }
+    template <class Visit> void ForEach(Visit visit) const {
+        for (const Kind& kind : m_Kinds) std::ranges::for_each(kind.ids, visit);
+    }
 
 private:
-    size_t Find(int Entry::*field, int value) const {
-        return std::ranges::find(m_Entries.begin() + m_Next, m_Entries.end(), value, field) - m_Entries.begin();
-    }
+    struct Kind {
+        int hint;
+        std::vector<int> ids = {};
+        size_t next = 0;
+    };
 
-    std::vector<Entry> m_Entries;
-    size_t m_Next = 0;
+    std::vector<Kind> m_Kinds; // a handful
 };
 
 } // namespace Nuvak

@@ -17,11 +17,11 @@ bool RepeatTimer::TakeStep() {
 }
 
 void GUIState::ForgetControls(const GUIOwner& owner) {
-    for (const GUIControlIDList::Entry& control : owner.controlIDs.GetEntries()) {
-        if (hotControl == control.id) hotControl = 0;
-        if (focus.GetControl() == control.id) focus.SetControl(0);
-        controlStates.erase(control.id);
-    }
+    owner.controlIDs.ForEach([this](int controlID) {
+        if (hotControl == controlID) hotControl = 0;
+        if (focus.GetControl() == controlID) focus.SetControl(0);
+        controlStates.erase(controlID);
+    });
 }
 
 } // namespace Nuvak

@@ -2,11 +2,11 @@
 // with one event; what holds only that long is apart from what lasts.
 #pragma once
 
-#include "Runtime/GUI/ButtonArrival.h"
 #include "Runtime/GUI/GUIClip.h"
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIWindows.h"
 #include "Runtime/GUI/KeyboardFocus.h"
+#include "Runtime/GUI/PressRule.h"
 #include "Runtime/GUI/TextMeshGenerator2.h"
 
 #include <unordered_map>
@@ -63,7 +63,7 @@ struct GUIState {
     int hotControl = 0;
     KeyboardFocus focus;
     std::unordered_map<int, std::unique_ptr<GUIControlState>> controlStates;
-    GUIWatch watch;
+    PressRule pressRule;
     RepeatTimer repeat;
     int arrowScrollbarID = 0; ///< the scrollbar whose arrow is held
 

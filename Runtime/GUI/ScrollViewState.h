@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Runtime/GUI/ButtonArrival.h"
 #include "Runtime/GUI/GUIGeometry.h"
 #include "Runtime/GUI/GUIUtility.h"
+#include "Runtime/GUI/PressRule.h"
 
 namespace Nuvak {
 
@@ -15,7 +15,7 @@ struct ScrollViewState : GUIControlState {
     bool canScroll = false;
     Vector2f origin; ///< that of the content, as GUIClip::Unclip counts
     int outerID = 0; ///< the area around it, 0 for none
-    ButtonArrival arrival;
+    ControlArrival arrival;
 
     /// Scrolls an area and those around it as little as brings a place on the screen into sight.
     static void ShowInAll(int areaID, Rectf place) {

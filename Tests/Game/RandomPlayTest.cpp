@@ -254,9 +254,9 @@ private:
 
     int Pick(int count) { return static_cast<int>(m_Random() % count); }
 
-    /// Once, twice or thrice at one place, and up to half a second apart.
+    /// Once, twice or thrice at one place, and up to 0.7 s apart.
     void ClickHastily(Vector2 pixel) {
-        const int count = 1 + Pick(3), pause = Pick(13);
+        const int count = 1 + Pick(3), pause = Pick(18);
         m_LastDeed +=
             FormatString(", %d clicks with %d frames between them at %.0f, %.0f", count, pause, pixel.x, pixel.y);
         Click(pixel);

@@ -30,8 +30,10 @@ double Touch(RunningGame& game, TouchPhase phase, Vector2 pixel) {
     return game.RunFrame();
 }
 
-/// Up to the frame that shows what came of it.
+/// Up to the frame that shows what came of it. The user has seen the button.
 double Click(RunningGame& game, Tool tool) {
+    constexpr int kFramesOfGlance = 9;
+    for (int i = 0; i < kFramesOfGlance; ++i) game.RunFrame();
     const Rect place = EditorToolbar::GetPlace(tool);
     Touch(game, kTouchBegan, {place.x + 1, place.y + 1});
     return Touch(game, kTouchEnded, {place.x + 1, place.y + 1}) + game.RunFrame();

@@ -86,7 +86,7 @@ void BenchmarkLevelChanges() {
     }
     double rest = whole.Report();
     for (Step& part : parts) rest -= part.Report();
-    ReportFigure("  managers, and changing between the threads", rest, "ms");
-    ReportFigure("  sleeping", (MonotonicSeconds() - start) * 1000, "ms");
+    ReportRest("  managers, and changing between the threads", rest);
+    ReportRest("  sleeping", (MonotonicSeconds() - start) * 1000);
     SetConsoleOutputStream(console);
 }

@@ -143,6 +143,7 @@ TEST_F(LevelFiles, AreCalledAsTheirFilesHoweverThoseCameByTheirNames) {
         {"Big Jump", "Big Jump (2)"},
         {"Big_Jump (copy)", "Big Jump (copy)"},
         {"Größe; die 2. | neu..", "Größe  die 2.   neu.."},
+        {std::string(230, 'Z'), std::string(190, 'Z')},
     };
     const std::string folder = LevelStore::GetFolder(LevelStore::kOwn);
     MakeDirectoryTree(folder);
@@ -152,8 +153,8 @@ TEST_F(LevelFiles, AreCalledAsTheirFilesHoweverThoseCameByTheirNames) {
         const std::string bytes = level.ToBytes();
         ASSERT_TRUE(WriteBufferToNewFile(bytes.data(), bytes.size(), folder + '/' + file + ".lvl"));
     }
-    EXPECT_THAT(LevelFileList::List(LevelStore::kOwn),
-                ElementsAre("Big Jump", "Big Jump (2)", "Big Jump (copy)", "Größe  die 2.   neu.."));
+    EXPECT_THAT(LevelFileList::List(LevelStore::kOwn), ElementsAre("Big Jump", "Big Jump (2)", "Big Jump (copy)",
+                                                                   "Größe  die 2.   neu..", std::string(190, 'Z')));
     for (const auto& [file, shownName] : files) {
         LevelStore level(ToLevelFileName(shownName));
         EXPECT_EQ(level.Read(LevelStore::kOwn), LevelReading::Done);

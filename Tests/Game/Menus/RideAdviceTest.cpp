@@ -36,3 +36,18 @@ TEST_F(Advice, ComesWhenARideLeadsNowhereAndGoesWithTheNextBike) {
     EXPECT_TRUE(RideUntil([&] { return !getAdvice().empty() || GameState::Finished; }));
     EXPECT_TRUE(GameState::Finished);
 }
+
+TEST_F(Advice, GoesWhenHeRidesOnFromFurtherBack) {
+    const auto getAdvice = [] { return Script::GetComponent<RideOverlay>(LevelSession::Get())->GetAdvice(); };
+    LoadLevel({});
+    WaitUntilLive();
+    PutBike({1000, 0, 0});
+    Hold({kKeyUp});
+    RunFrames(5);
+    Hold({kKeySpace});
+    ASSERT_TRUE(RideUntil([&] { return !getAdvice().empty(); }));
+    PutBike({-500, 0, 0});
+    Hold({kKeyUp});
+    EXPECT_TRUE(RideUntil([&] { return getAdvice().empty(); }));
+    EXPECT_LT(GetBike().GetPosition().x, 0);
+}
