@@ -192,6 +192,11 @@ void JoinEdges(CollisionMeshData& mesh) {
         edge.isFirst = true;
         edge.neighborInward = other.inward;
         other.neighborInward = edge.inward;
+        const auto startOf = [&](size_t i) { return mesh.triangles[sides[i].triangle].cornerIndices[sides[i].edge]; };
+        if (startOf(first) != startOf(first + 1)) {
+            edge.neighbor = static_cast<int>(sides[first + 1].triangle);
+            other.neighbor = static_cast<int>(sides[first].triangle);
+        }
         const float rise = other.inward.dot(mesh.triangles[sides[first].triangle].normal);
         edge.standsOut = other.standsOut = rise < -kFlatSine;
     }

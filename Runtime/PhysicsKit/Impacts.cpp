@@ -102,11 +102,9 @@ Impacts::Meeting Impacts::FindMeeting(PhysicsWorld& world, const ActorRecord& ac
         if (!(way > core.radius)) continue;
         const btTransform pose = actorPose * ToBullet(shape->settings.localPose);
         const btVector3 starts[3] = {core.middle, core.middle - core.toEnd, core.middle + core.toEnd};
-        const uint32_t layers = world.GetContactDispatcher().collidingLayers[shape->settings.layer];
         for (const btVector3& start : std::span(starts, core.toEnd.isZero() ? 1 : 3)) {
             ShapeHit hit;
-            const ActorRecord* other =
-                Sweep(world, actor, passed, core.radius, pose * start, velocity, way, layers, hit);
+            const ActorRecord* other = Sweep(world, *shape, passed, core.radius, pose * start, velocity, way, hit);
             if (!other) continue;
             const btVector3 approach = velocity - other->body->getLinearVelocity();
             const float distance = core.radius / 2; // so that the next step finds it outside, also turned

@@ -15,6 +15,7 @@ inline constexpr float kFlatSine = 1e-3f;
 struct MeshEdge {
     btVector3 inward;         ///< along the triangle, at a right angle to the edge
     btVector3 neighborInward; ///< the same for the triangle behind the edge; zero when there is none
+    int neighbor = -1;        ///< that triangle, when it faces the same way
     bool standsOut = false;
     bool isFirst = false; ///< set for one of the triangles that share the edge
 };

@@ -9,17 +9,16 @@ namespace Nuvak {
 bool Raycast(PhysicsWorld& world, const btVector3& from, const btVector3& direction, float distance, uint32_t layers,
              ShapeHit& hit);
 
-/// What a ball within the body meets first on its way, while all others go on as well. The hit's distance is how far
-/// the ball has come by then. Only that counts what holds the body's shapes up, and bodies only if it sweeps them; it
+/// What a ball within the shape meets first on its way, while all others go on as well. The hit's distance is how far
+/// the ball has come by then. Only that counts what holds the shape up, and bodies only if its own one sweeps them; it
 /// passes through `passed`. Null, with `hit` as it was, when the way is free.
-const ActorRecord* Sweep(PhysicsWorld& world, const ActorRecord& body, const ActorRecord* passed, float radius,
-                         const btVector3& from, const btVector3& velocity, float distance, uint32_t layers,
-                         ShapeHit& hit);
+const ActorRecord* Sweep(PhysicsWorld& world, const ShapeRecord& shape, const ActorRecord* passed, float radius,
+                         const btVector3& from, const btVector3& velocity, float distance, ShapeHit& hit);
 
-/// The nearest actor that holds up the body's shapes, on a ray as long as the distance of `hit`. Null, with `hit` as it
-/// was, when there is none.
-const ActorRecord* FindGroundOnRay(PhysicsWorld& world, const ActorRecord& body, const btVector3& from,
-                                   const btVector3& direction, uint32_t layers, ShapeHit& hit);
+/// The nearest actor that holds up the wheel, on a ray as long as the distance of `hit`. Null, with `hit` as it was,
+/// when there is none.
+const ActorRecord* FindGround(PhysicsWorld& world, const ShapeRecord& wheel, const btVector3& from,
+                              const btVector3& direction, ShapeHit& hit);
 
 /// Adds the shapes that the ball reaches into.
 void Overlap(PhysicsWorld& world, const btVector3& center, float radius, uint32_t layers, std::vector<ShapeId>& shapes);

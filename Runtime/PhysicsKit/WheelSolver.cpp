@@ -137,10 +137,9 @@ public:
         const btTransform pose =
             actor.body->getWorldTransform() * ToBullet(Inverse(actor.massFrame) * m_Shape->settings.localPose);
         const float reach = m_Geometry->radius + m_Geometry->travel;
-        const uint32_t layers = world.GetContactDispatcher().collidingLayers[m_Shape->settings.layer];
         ShapeHit hit;
         hit.distance = reach;
-        m_Ground = FindGroundOnRay(world, actor, pose.getOrigin(), -pose.getBasis().getColumn(1), layers, hit);
+        m_Ground = Nuvak::FindGround(world, *m_Shape, pose.getOrigin(), -pose.getBasis().getColumn(1), hit);
         m_Compression = reach - hit.distance;
 
         WheelState& state = m_Shape->wheel;
