@@ -2,11 +2,11 @@
 
 #include "Platform/KeyCodes.h"
 #include "Platform/Window.h"
-#include "Runtime/Utilities/File.h"
 #include "Runtime/Utilities/LogReporter.h"
 
 #include <algorithm>
 #include <charconv>
+#include <fstream>
 #include <map>
 #include <stdexcept>
 #include <utility>
@@ -136,8 +136,10 @@ private:
 } // namespace
 
 std::optional<EventFile> EventFile::Read(const std::string& path) {
+    std::ifstream file(path); // or a pipe
     std::string text;
-    if (ReadWholeFileToString(text, path)) return Parse(text, path);
+    std::getline(file, text, '\0');
+    if (file.is_open() && !file.bad()) return Parse(text, path);
     ReportMessage("Can't read the events in " + path);
     return std::nullopt;
 }

@@ -1,6 +1,7 @@
 #include "Platform/KeyCodes.h"
 
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Utilities/Unicode.h"
 
 #include <array>
 #include <unordered_map>
@@ -64,6 +65,8 @@ constexpr NamedKey kNamedKeys[] = {
     {kKeyUndo, "undo"},
 };
 
+constexpr int kFirstWorldKey = 160; // from here to kKeyPad0 codes are those of characters
+
 struct KeyNameTables {
     std::array<std::string, kKeyCodeCount> names; // by code
     std::unordered_map<std::string_view, int> codes;
@@ -74,7 +77,7 @@ struct KeyNameTables {
 KeyNameTables::KeyNameTables() {
     for (int code = '!'; code <= 'z'; ++code)
         if (code != '%' && !(code >= 'A' && code <= 'Z')) names[code] = static_cast<char>(code);
-    for (int i = 0; i < 96; ++i) names[160 + i] = FormatString("world %d", i);
+    for (int i = 0; kFirstWorldKey + i < kKeyPad0; ++i) names[kFirstWorldKey + i] = FormatString("world %d", i);
     for (int i = 0; i < 10; ++i) names[kKeyPad0 + i] = FormatString("[%d]", i);
     for (int i = 0; i < 15; ++i) names[kKeyF1 + i] = FormatString("f%d", i + 1);
     for (int i = 0; i < 7; ++i) names[kMouseButton0 + i] = FormatString("mouse %d", i);
@@ -103,6 +106,13 @@ int LookUpKeyCode(std::string_view name) {
 const std::string& KeyCodeToName(int code) {
     const auto& names = GetKeyNameTables().names;
     return names[code > 0 && code < kKeyCodeCount ? code : 0];
+}
+
+std::string KeyCodeToLabel(int code) {
+    std::string label = KeyCodeToName(code);
+    const auto character = static_cast<char32_t>(code);
+    if (code >= kFirstWorldKey && code < kKeyPad0) EncodeUTF8({&character, 1}, label);
+    return label;
 }
 
 } // namespace Nuvak

@@ -53,6 +53,12 @@ public:
     float GetNear() const { return m_Near; }
     float GetFar() const { return m_Far; }
     bool IsOrthographic() const { return m_Orthographic; }
+    /// From bottom to top, in degrees.
+    float GetFieldOfView() const { return m_FieldOfView; }
+    void SetFieldOfView(float degrees) { m_FieldOfView = degrees; }
+    /// Half the height of an orthographic picture, in the world.
+    float GetOrthographicSize() const { return m_OrthographicSize; }
+    void SetOrthographicSize(float size) { m_OrthographicSize = size; }
     float GetDepth() const { return m_Depth; }
     uint32_t GetCullingMask() const { return m_CullingMask.m_Bits; }
     /// Whatever a camera asks for, this device lights vertices.
@@ -139,9 +145,9 @@ private:
     Rectf m_NormalizedViewPortRect = {0, 0, 1, 1};
     float m_Near = 0.3f;
     float m_Far = 1000;
-    float m_FieldOfView = 60; // from bottom to top, in degrees
+    float m_FieldOfView = 60;
     bool m_Orthographic = false;
-    float m_OrthographicSize = 100; // half the height
+    float m_OrthographicSize = 100;
     float m_Depth = 0;
     BitField m_CullingMask;
     RenderingPath m_RenderingPath = kRenderingPathOfProject;

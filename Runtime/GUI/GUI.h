@@ -193,7 +193,8 @@ struct ScrollAreaOptions {
     const GUIStyle& vertical = GetSkin().verticalScrollbar;
     const GUIStyle& background = GetSkin().scrollView;
 };
-/// Shows a part of the rectangle `view`, in which its controls stand. Answers with the new scroll position.
+/// Shows a part of the rectangle `view`, in which its controls stand. Its bars and the wheel move it, but no finger on
+/// its controls. Answers with the new scroll position.
 Vector2f BeginScrollArea(const Rectf& position, Vector2f scrollPosition, const Rectf& view,
                          const ScrollAreaOptions& options = {});
 void EndScrollArea();

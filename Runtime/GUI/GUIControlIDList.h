@@ -1,32 +1,50 @@
 #pragma once
 
+#include "Runtime/Math/Rectf.h"
+
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace Nuvak {
 
 /// The IDs of the controls of a script or a window. The third control with a hint gets the third ID that was made for
-/// this hint, so a control that comes or goes only shifts those of its own kind that follow it.
+/// this hint, so one that comes or goes shifts none of another kind. Of its own kind it shifts only those that don't
+/// stand where they stood: the layout pass before each event tells the places.
 class GUIControlIDList {
 public:
-    void Rewind() {
+    void Begin(bool isLayout) {
+        m_IsLayout = isLayout;
         for (Kind& kind : m_Kinds) kind.next = 0;
     }
 
     /// Takes a new ID from the counter when none is left for the hint.
-    int CalculateNextFromHintList(int hint, int& nextFreeID) {
+    int CalculateNextFromHintList(int hint, const Rectf& place, int& nextFreeID) {
         auto kind = std::ranges::find(m_Kinds, hint, &Kind::hint);
         if (kind == m_Kinds.end()) kind = m_Kinds.insert(kind, {.hint = hint});
         if (kind->next == kind->ids.size()) kind->ids.push_back(nextFreeID++);
+        if (m_IsLayout) kind->newPlaces.push_back(place);
         return kind->ids[kind->next++];
     }
 
-    /// IDs grow in the order in which they were first asked for.
+    /// After a layout pass.
+    void FollowPlaces() {
+        for (Kind& kind : m_Kinds) {
+            if (kind.newPlaces.size() != kind.places.size()) kind.MatchPlaces();
+            kind.places.swap(kind.newPlaces);
+            kind.newPlaces.clear();
+        }
+    }
+
+    /// IDs mostly grow in the order of the controls.
     void SkipToControlID(int id) {
         if (std::ranges::none_of(m_Kinds, [id](const Kind& kind) { return std::ranges::count(kind.ids, id) > 0; }))
             return;
-        for (Kind& kind : m_Kinds)
-            kind.next = std::max<size_t>(kind.next, std::ranges::lower_bound(kind.ids, id) - kind.ids.begin());
+        for (Kind& kind : m_Kinds) {
+            auto found = std::ranges::find(kind.ids, id);
+            if (found == kind.ids.end()) found = std::ranges::find_if(kind.ids, [id](int other) { return other > id; });
+            kind.next = std::max<size_t>(kind.next, found - kind.ids.begin());
+        }
     }
 
     template <class Visit> void ForEach(Visit visit) const {
@@ -36,11 +54,29 @@ public:
 private:
     struct Kind {
         int hint;
-        std::vector<int> ids = {};
+        std::vector<int> ids = {}; // in the order of the controls
         size_t next = 0;
+        std::vector<Rectf> places = {}, newPlaces = {}; // of the last layout pass, and of the one that runs
+
+        /// Some have come or gone: those at an old place take their IDs along, and the others share the rest in order.
+        void MatchPlaces() {
+            std::vector<int> rest = std::exchange(ids, {});
+            for (const Rectf& place : newPlaces) {
+                int id = 0;
+                for (size_t i = 0; i < places.size() && id == 0; ++i)
+                    if (places[i] == place) id = std::exchange(rest[i], 0);
+                ids.push_back(id);
+            }
+            std::erase(rest, 0);
+            auto next = rest.begin();
+            for (int& id : ids)
+                if (id == 0) id = *next++;
+            ids.insert(ids.end(), next, rest.end());
+        }
     };
 
     std::vector<Kind> m_Kinds; // a handful
+    bool m_IsLayout = false;
 };
 
 } // namespace Nuvak

@@ -171,7 +171,7 @@ template <class Call> bool GUIManager::RunPass(GUIOwner& owner, MonoBehaviour* s
     pass.clip.Begin();
     GUI::SetSkin(nullptr);
     m_State->focus.BeginPass();
-    owner.controlIDs.Rewind();
+    owner.controlIDs.Begin(event.type == kLayoutEvent);
     owner.layout.Begin(event.type == kLayoutEvent);
 
     bool isUsed = false;
@@ -183,7 +183,10 @@ template <class Call> bool GUIManager::RunPass(GUIOwner& owner, MonoBehaviour* s
         }
         isUsed = pass.event.type == kUsedEvent;
     });
-    if (event.type == kLayoutEvent) owner.layout.Arrange();
+    if (event.type == kLayoutEvent) {
+        owner.layout.Arrange();
+        owner.controlIDs.FollowPlaces();
+    }
     pass.owner = nullptr;
     return isUsed;
 }

@@ -43,7 +43,8 @@ public:
     /// The material as it is, which others may use too. Null where there is none.
     Checked<Material> GetSharedMaterial(int index = 0) const;
     /// A material that only this renderer has, to be changed: the first call copies the shared one, or the default
-    /// material where there is none.
+    /// material where there is none. The copy outlives the renderer, until the next level, since others may have it by
+    /// then. So many things that come and go in a few colours share a material for each, by SetMaterial.
     Checked<Material> GetMaterial(int index = 0);
     ScriptArray<Material*> GetMaterials();
     /// The list grows as far as needed.

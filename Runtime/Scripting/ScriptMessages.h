@@ -14,7 +14,8 @@ class RenderTexture;
 class Script;
 struct NetworkMessageInfo;
 
-/// The messages that the script host and the later rooms send directly, as MESSAGE(name, parameters...).
+/// The messages that the script host and the later rooms send directly, as MESSAGE(name, parameters...). There is also
+/// `Start`, once and before the first update, which may be a Coroutine.
 #define DIRECT_SCRIPT_MESSAGES(MESSAGE)                                                                                \
     MESSAGE(Awake)                                                                                                     \
     MESSAGE(OnEnable)                                                                                                  \

@@ -27,6 +27,7 @@ void ScreenManager::ChooseScale() {
 }
 
 void ScreenManager::SetSize(int width, int height) {
+    if (width == m_Width && height == m_Height) return;
     m_Width = width;
     m_Height = height;
     ChooseScale();

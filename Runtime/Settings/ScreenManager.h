@@ -37,7 +37,7 @@ public:
 
     /// What all of the GUI has room in. Without it, or with a single pixel, the GUI doesn't grow.
     void SetLeastSize(int width, int height);
-    /// For whoever owns the window. The size is remembered for the next start.
+    /// For whoever owns the window. Another size than before is remembered for the next start.
     void SetSize(int width, int height);
     /// Takes the remembered size, or this one when there is none.
     void RestoreSize(int width, int height);

@@ -1,4 +1,10 @@
 // Files and folders. Relative paths start from the current directory of Path.h.
+//
+// A game that a script saves is a file too:
+//
+//     const std::string path = JoinPath(Application::GetPersistentDataPath(), "Saved game");
+//     if (!WriteBufferToNewFile(text.data(), text.size(), path)) m_Message = "It can't be saved. Is the disk full?";
+//     if (!ReadWholeFileToString(text, path)) m_Message = "There is no saved game.";
 #pragma once
 
 #include <cstddef>

@@ -1,3 +1,13 @@
+// What takes longer than a frame, such as the thoughts of a computer player, a script does on a thread of its own,
+// which leaves the engine's objects alone. An automatic run waits for it, so that each is like the one before:
+//
+//     Coroutine Rival::TakeTurn() {
+//         m_Thread.Run([this] { m_Move = FindMove(m_Board); });
+//         while (m_Thread.IsRunning() && !ClockIsDriven()) co_yield nullptr;
+//         m_Thread.Join();
+//         Make(m_Move);
+//     }
+//     void Rival::OnDestroy() { m_Thread.Join(true); }
 #pragma once
 
 #include <atomic>

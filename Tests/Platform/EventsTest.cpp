@@ -148,14 +148,14 @@ TEST_F(DesktopEventsTest, AHeldPointerStandsStillAndTheMouseGoesOn) {
         << "Alt is a key like any other";
 }
 
-TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
+TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDeviceAndTakesNoKey) {
     SendKey(SDL_KEYDOWN, SDLK_RALT);
     SendKey(SDL_KEYDOWN, SDLK_RIGHT);
-    EXPECT_THAT(Collect(), ElementsAre("right alt down", "feels -0.877583 -0.479426 -0"));
+    EXPECT_THAT(Collect(), ElementsAre("right alt down", "right down", "feels -0.877583 -0.479426 -0"));
     EXPECT_THAT(Collect(), IsEmpty());
     SendKey(SDL_KEYUP, SDLK_RIGHT);
     SendKey(SDL_KEYDOWN, SDLK_s);
-    EXPECT_THAT(Collect(), ElementsAre("right up", "feels -4 -0 -0"));
+    EXPECT_THAT(Collect(), ElementsAre("right up", "s down", "feels -4 -0 -0"));
     EXPECT_THAT(Collect(), ElementsAre("feels 2 -0 -0"));
     SendKey(SDL_KEYUP, SDLK_RALT);
     EXPECT_THAT(Collect(), ElementsAre("right alt up", "feels -1 -0 -0"));
@@ -164,12 +164,15 @@ TEST_F(DesktopEventsTest, AltWithKeysTiltsAndShakesTheDevice) {
 TEST_F(DesktopEventsTest, KeysHaveTheirCodeOnAnyLayout) {
     SendKey(SDL_KEYDOWN, SDLK_a, SDL_SCANCODE_Q);
     SendKey(SDL_KEYDOWN, 0x444, SDL_SCANCODE_A); // Cyrillic
+    SendKey(SDL_KEYDOWN, 0x431, SDL_SCANCODE_COMMA);
+    SendKey(SDL_KEYDOWN, SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_UNKNOWN), SDL_SCANCODE_GRAVE); // a dead accent
     SendKey(SDL_KEYDOWN, SDLK_F12);
     SendKey(SDL_KEYDOWN, SDLK_KP_7);
     SendKey(SDL_KEYDOWN, SDLK_KP_0);
     SendKey(SDL_KEYDOWN, SDLK_PAGEDOWN);
     SendKey(SDL_KEYDOWN, SDLK_AUDIOPLAY);
-    EXPECT_THAT(Collect(), ElementsAre("a down", "a down", "f12 down", "[7] down", "[0] down", "page down down"));
+    EXPECT_THAT(Collect(), ElementsAre("a down", "a down", ", down", "` down", "f12 down", "[7] down", "[0] down",
+                                       "page down down"));
 }
 
 TEST_F(DesktopEventsTest, WhatIsComposedComesAsItGrows) {

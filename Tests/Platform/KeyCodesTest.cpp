@@ -34,4 +34,6 @@ TEST(KeyCodes, NamesAndCodesLeadToEachOther) {
     }
     for (const char* name : {"", "Space", "A", "%", "joystick 0 button 0"}) EXPECT_EQ(LookUpKeyCode(name), 0) << name;
     for (const int code : {-1, 0, 37, 65, 126, 297, 530}) EXPECT_EQ(KeyCodeToName(code), "") << code;
+    EXPECT_EQ(KeyCodeToLabel(246), "ö");
+    EXPECT_EQ(KeyCodeToLabel(kKeyPad0), "[0]");
 }

@@ -181,6 +181,22 @@ objects: [])");
     EXPECT_EQ(GetScreenManager().GetWidth(), 240);
 }
 
+TEST_F(PlayerTest, OpensInTheProjectsSizeUntilTheUserMakesItAnother) {
+    const auto start = [&](const std::string& width) {
+        StartPlayer("PlayerSettings: {defaultScreenWidth: " + width + ", defaultScreenHeight: 240}\n" +
+                    "BuildSettings: {levels: [Levels/First]}\n--- # Levels/First\nobjects: []");
+        RunFrames(1);
+        return GetScreenManager().GetWidth();
+    };
+    EXPECT_EQ(start("320"), 320);
+    StopPlayer();
+    EXPECT_EQ(start("400"), 400);
+    Send(WindowSizeEvent{500, 240});
+    RunFrames(1);
+    StopPlayer();
+    EXPECT_EQ(start("320"), 500);
+}
+
 TEST_F(PlayerTest, FollowsOnlyOrientationsThatThereAreAndThatAreAllowed) {
     const struct {
         const char* settings;
