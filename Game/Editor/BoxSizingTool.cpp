@@ -79,7 +79,7 @@ void BoxSizingTool::DragHandles() {
 }
 
 void BoxSizingTool::EndPointer() const {
-    if (Input::GetMousePosition().y < EditableObject::kToolbarHeight) ThingSelection::RemoveAll();
+    if (LevelPointer::GetScreenPoint().y < EditableObject::kToolbarHeight) ThingSelection::RemoveAll();
 }
 
 IMPLEMENT_SCRIPT(BoxSizingTool)

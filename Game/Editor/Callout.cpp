@@ -2,6 +2,7 @@
 
 #include "Game/Editor/EditorPointer.h"
 #include "Game/Levels/SkinStyle.h"
+#include "Game/Support/LevelPointer.h"
 
 constexpr float kHeight = 40, kPadding = 14, kGap = 8;
 
@@ -17,6 +18,6 @@ void DrawCallout(Vector2 foot, std::string_view text, const GUIStyle& panel) {
 
 void ShowTip(const Rect& place, std::string_view text) {
     const Vector2 pointer = Event::GetCurrent().mousePosition;
-    if (!place.Contains(pointer.x, pointer.y) || EditorPointer::IsHeld()) return;
+    if (!place.Contains(pointer.x, pointer.y) || LevelPointer::IsHeld()) return;
     DrawCallout({place.x + place.width / 2, EditorPointer::GetToolbarTop()}, text, GUI::GetSkin().box);
 }

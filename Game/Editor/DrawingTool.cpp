@@ -51,7 +51,7 @@ void DrawingTool::AddPoint() {
 void DrawingTool::FollowPointer() {
     if (!HasBegun()) m_RawPositions[0] = StartMarker->GetPosition();
     if (const std::optional<Vector2> press = EditorPointer::GetPress()) m_Press = LevelPointer::ToLevel(*press);
-    if (!EditorPointer::IsHeld()) {
+    if (!LevelPointer::IsHeld()) {
         m_Press.reset();
         if (std::exchange(m_IsPenDown, false)) EndStroke();
         return;

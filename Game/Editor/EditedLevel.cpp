@@ -1,7 +1,6 @@
 #include "Game/Editor/EditedLevel.h"
 
 #include "Game/Editor/EditorCamera.h"
-#include "Game/Editor/EditorPointer.h"
 #include "Game/GameState.h"
 #include "Game/Levels/ThingName.h"
 #include "Game/Objects/Things.h"
@@ -111,7 +110,7 @@ void EditedLevel::Record() {
     m_IsCrowded = m_Recorded.IsCrowded();
     m_IsRecordStale = false;
     m_HasNews = true;
-    if (EditorPointer::IsHeld()) NoteChange(); // the next drag has begun
+    if (LevelPointer::IsHeld()) NoteChange(); // the next drag has begun
 }
 
 void EditedLevel::NoteSaved(const LevelStore& level) {

@@ -6,6 +6,7 @@
 #include "Game/Editor/ThingSelection.h"
 #include "Game/GameState.h"
 #include "Game/Levels/SkinStyle.h"
+#include "Game/Support/LevelPointer.h"
 
 namespace {
 
@@ -52,7 +53,7 @@ void EditorGuide::Draw(const EditedLevel& level) const {
     const Ref<EditableObject> selected = ThingSelection::GetFirst();
     const bool isAtFullLength = selected && selected->IsFullyStretched();
     if (isAtFullLength) Headline("A bridge gets no longer. Put another one behind it");
-    if (m_HasRidden || EditorPointer::IsHeld()) return;
+    if (m_HasRidden || LevelPointer::IsHeld()) return;
     if (GameState::PlacedWeight == 0) return PointAt(EditorToolbar::GetPalettePlace(), "Pull things onto your track");
     if (!isAtFullLength)
         Headline(selected && selected->Stretchable ? "Pull the bridge's ends to stretch it"

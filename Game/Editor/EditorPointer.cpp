@@ -27,6 +27,4 @@ std::optional<Vector2> EditorPointer::GetPress() {
     return (*lastPress).isForLevel ? std::optional(place) : std::nullopt;
 }
 
-bool EditorPointer::IsHeld() { return Input::GetMouseButton(0); }
-
 bool EditorPointer::IsShiftHeld() { return Input::GetKey(kKeyLeftShift) || Input::GetKey(kKeyRightShift); }

@@ -17,8 +17,6 @@ inline bool ReachesLevel() { return ReachesLevel(ToVector2(Input::GetMousePositi
 /// Where a single finger has come down on the level in this frame. The rest of a double click that has closed a window
 /// doesn't count.
 std::optional<Vector2> GetPress();
-/// Whether any finger is down and stays so.
-bool IsHeld();
 
 bool IsShiftHeld();
 

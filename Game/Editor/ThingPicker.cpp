@@ -20,14 +20,14 @@ void ThingPicker::Update() {
     const bool isAtWork = GameState::IsEditorAtWork();
     if (std::exchange(m_WasAtWork, isAtWork) && isAtWork) ReadKeys(); // else the key has just closed a window
     if (const std::optional<Vector2> press = EditorPointer::GetPress()) Press(*press);
-    const bool isOver = !EditorPointer::IsHeld() || !GameState::IsEditorAtWork();
+    const bool isOver = !LevelPointer::IsHeld() || !GameState::IsEditorAtWork();
     if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag(isOver);
     if (m_Grip != Grip::None && isOver) Release();
     EditorCamera::TouchTaken = m_Grip == Grip::Thing || m_Grip == Grip::Group || GameState::NewThingHeld;
 }
 
 void ThingPicker::ReadKeys() const {
-    if (EditorPointer::IsHeld()) return; // a drag ends by its release
+    if (LevelPointer::IsHeld()) return; // a drag ends by its release
     if (Input::GetKeyDown(kKeyEscape)) GameState::Selection.clear();
     if (!Input::GetKeyDown(kKeyDelete) && !Input::GetKeyDown(kKeyBackspace)) return;
     ThingSelection::RemoveAll();

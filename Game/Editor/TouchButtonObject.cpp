@@ -8,7 +8,7 @@
 
 void TouchButtonObject::Update() {
     if (IsPressed()) SetHeld(true);
-    if (m_Held && !EditorPointer::IsHeld()) SetHeld(false);
+    if (m_Held && !LevelPointer::IsHeld()) SetHeld(false);
     if (m_Held) DragToPointer();
 }
 

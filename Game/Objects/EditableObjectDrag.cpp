@@ -75,7 +75,7 @@ void EditableObject::Drag() {
     const Vector3 target = {Mathf::Clamp(pointer.x, 1 - GameState::kThingReachX, GameState::kThingReachX - 1),
                             Mathf::Clamp(pointer.y, -GameState::kThingReachY, GameState::kThingReachY), 0};
     GetTransform().SetPosition(target);
-    if (Input::GetMousePosition().y < kToolbarHeight) return;
+    if (LevelPointer::GetScreenPoint().y < kToolbarHeight) return;
 
     const std::optional<int> ground = FindGroundPoint(target.x);
     const bool rests = ground && GameState::GroundPoints[*ground].y + (Stretchable ? kChainReach : 0) >= target.y;
