@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 
 namespace Nuvak {
@@ -128,17 +129,22 @@ struct CookedTriangle {
     uint32_t sourceIndex;
 };
 
-/// Those that have an area, over the welded `points`.
+/// Those that have an area, over the welded `points`. A surface can be touched from both sides, so of two triangles
+/// that lie back to back one is enough: together they would look like an end of the surface.
 std::vector<CookedTriangle> CookTriangles(const MeshDescription& mesh, std::vector<btVector3>& points) {
     const std::vector<uint32_t> welded = WeldPoints(mesh.points, points);
     std::vector<CookedTriangle> triangles;
+    std::set<std::array<uint32_t, 3>> seen;
     for (uint32_t i = 0; i < mesh.triangles.size() / 3; ++i) {
         const auto indices = mesh.triangles.subspan(i * 3, 3);
         uint32_t a = welded[indices[0]], b = welded[indices[1]], c = welded[indices[2]];
         if (mesh.isMirrored) std::swap(b, c);
         const btVector3 ab = points[b] - points[a], ac = points[c] - points[a];
         const float longest = std::max({ab.length2(), ac.length2(), (ac - ab).length2()});
-        if (ab.cross(ac).length() > kMathEpsilon * longest) triangles.push_back({{a, b, c}, i});
+        if (!(ab.cross(ac).length() > kMathEpsilon * longest)) continue;
+        std::array<uint32_t, 3> corners{a, b, c};
+        std::ranges::sort(corners);
+        if (seen.insert(corners).second) triangles.push_back({{a, b, c}, i});
     }
     return triangles;
 }

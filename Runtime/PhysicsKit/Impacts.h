@@ -45,7 +45,7 @@ private:
     void GoOnUntilBounces();
     void SlowFastBodies(PhysicsWorld& world, std::span<ActorRecord* const> bodies, float seconds);
     static Meeting FindMeeting(PhysicsWorld& world, const ActorRecord& actor, const btVector3& velocity, float seconds,
-                               const ActorRecord* passed = nullptr);
+                               const ActorRecord* carrier = nullptr);
 
     std::vector<Bounce> m_Bounces; ///< of this step
     std::vector<std::pair<btRigidBody*, btVector3>> m_VelocitiesAfter;

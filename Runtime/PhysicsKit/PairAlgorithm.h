@@ -16,7 +16,7 @@ struct ContactFinders {
     SolidContactFinder solid;
 };
 
-/// One of the two is convex. `isSurfaceFirst`: the other one comes first, or the one that is round.
+/// One of the two is convex. `isSurfaceFirst`: the other one comes first, or the solid that something round touches.
 btCollisionAlgorithm* MakePairAlgorithm(ContactFinders& finders, const btCollisionAlgorithmConstructionInfo& info,
                                         const btCollisionObjectWrapper& object0,
                                         const btCollisionObjectWrapper& object1, bool isSurfaceFirst);
