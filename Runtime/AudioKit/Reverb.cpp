@@ -3,6 +3,8 @@
 #include <FAPO.h>
 #include <FAudioFX.h>
 
+#include <utility>
+
 namespace Nuvak {
 
 namespace {
@@ -103,28 +105,34 @@ ReverbEffect::~ReverbEffect() {
 
 void ReverbEffect::Set(ReverbProperties properties, float dryLevel) {
     properties.Clamp();
-    const FAudioFXReverbI3DL2Parameters standard = {.WetDryMix = 100,
-                                                    .Room = static_cast<int32_t>(properties.room),
-                                                    .RoomHF = static_cast<int32_t>(properties.roomHF),
-                                                    .RoomRolloffFactor = properties.roomRolloff,
-                                                    .DecayTime = properties.decayTime,
-                                                    .DecayHFRatio = properties.decayHFRatio,
-                                                    .Reflections = static_cast<int32_t>(properties.reflections),
-                                                    .ReflectionsDelay = properties.reflectionsDelay,
-                                                    .Reverb = static_cast<int32_t>(properties.reverb),
-                                                    .ReverbDelay = properties.reverbDelay,
-                                                    .Diffusion = properties.diffusion,
-                                                    .Density = properties.density,
-                                                    .HFReference = properties.hfReference};
-    FAudioFXReverbParameters native;
-    ReverbConvertI3DL2ToNative(&standard, &native);
-    m_Reverb->SetParameters(m_Reverb, &native, sizeof native);
+    m_Properties = properties;
+    m_HasNewProperties = true;
     m_DryGain = LevelToGain(ClampSetting(dryLevel, -10000, 0));
     m_LowGain = LevelToGain(properties.roomLF);
     m_LowFrequency = 1 - std::exp(-2 * kPi * properties.lfReference / kOutputRate);
 }
 
+void ReverbEffect::PassOnProperties() {
+    const FAudioFXReverbI3DL2Parameters standard = {.WetDryMix = 100,
+                                                    .Room = static_cast<int32_t>(m_Properties.room),
+                                                    .RoomHF = static_cast<int32_t>(m_Properties.roomHF),
+                                                    .RoomRolloffFactor = m_Properties.roomRolloff,
+                                                    .DecayTime = m_Properties.decayTime,
+                                                    .DecayHFRatio = m_Properties.decayHFRatio,
+                                                    .Reflections = static_cast<int32_t>(m_Properties.reflections),
+                                                    .ReflectionsDelay = m_Properties.reflectionsDelay,
+                                                    .Reverb = static_cast<int32_t>(m_Properties.reverb),
+                                                    .ReverbDelay = m_Properties.reverbDelay,
+                                                    .Diffusion = m_Properties.diffusion,
+                                                    .Density = m_Properties.density,
+                                                    .HFReference = m_Properties.hfReference};
+    FAudioFXReverbParameters native;
+    ReverbConvertI3DL2ToNative(&standard, &native);
+    m_Reverb->SetParameters(m_Reverb, &native, sizeof native);
+}
+
 void ReverbEffect::Process(std::span<float> mix) {
+    if (std::exchange(m_HasNewProperties, false)) PassOnProperties();
     std::array<float, 2 * kBlockFrames> wet;
     const auto frames = static_cast<uint32_t>(mix.size() / 2);
     const FAPOProcessBufferParameters input = {mix.data(), FAPO_BUFFER_VALID, frames};

@@ -68,7 +68,12 @@ public:
     void Clear() override;
 
 private:
+    /// Once before it works on: FAudio takes every third change that it hears of meanwhile for none.
+    void PassOnProperties();
+
     FAPO* m_Reverb = nullptr;
+    ReverbProperties m_Properties;
+    bool m_HasNewProperties = false;
     float m_DryGain = 1, m_LowGain = 1, m_LowFrequency = 0;
     std::array<float, 2> m_Lows = {};
 };

@@ -148,6 +148,21 @@ TEST_F(Mixing, EffectsComeAndGoWithoutAClick) {
     EXPECT_LT(MeasureSharpestBend(m_Heard), 0.012f);
 }
 
+TEST(ReverbEffect, SoundsTheSameHoweverOftenItWasSet) {
+    const auto listen = [](int times) {
+        ReverbEffect hall;
+        for (int i = 0; i < times; ++i) hall.Set({.room = 0, .roomHF = 0}, -10000);
+        std::vector<float> mix = MakeSine(440, 0.2f);
+        mix.resize(mix.size() / (2 * kBlockFrames) * (2 * kBlockFrames));
+        for (size_t i = 0; i < mix.size(); i += 2 * kBlockFrames)
+            hall.Process(std::span(mix).subspan(i, 2 * kBlockFrames));
+        return mix;
+    };
+    const std::vector<float> once = listen(1);
+    EXPECT_GT(MeasureLevel(once), 0.01f);
+    for (const int times : {2, 3, 4}) EXPECT_EQ(listen(times), once) << times;
+}
+
 TEST_F(Mixing, ASoundsTimeGoesOnEvenlyWhileABufferPlays) {
     DrivenClock clock;
     constexpr int kBufferFrames = 2 * kBlockFrames;
