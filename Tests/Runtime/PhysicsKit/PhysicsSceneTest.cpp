@@ -649,6 +649,14 @@ TEST_F(PhysicsSceneTest, WhatIsDeepInASolidTouchesIt) {
         }
 }
 
+TEST_F(PhysicsSceneTest, ACapsuleThatIsPartlyInABoxComesOut) {
+    AddStatic(BoxGeometry{{1.5f, 0.5f, 1.5f}});
+    const ActorId hero = AddBody(CapsuleGeometry{0.3f, 1.4f}, {0, 0.6f, 0}, {.freeze = kFreezeAll & ~kFreezePositionY});
+    Run(4);
+    EXPECT_NEAR(HeightOf(hero), 1.5f, 0.01f);
+    EXPECT_TRUE(scene.IsSleeping(hero));
+}
+
 // Queries -----------------------------------------------------------------------------------------------------------
 
 TEST_F(PhysicsSceneTest, RaysFindTheNearestShapeOfTheirLayers) {
