@@ -9,6 +9,12 @@ namespace Nuvak {
 
 static bool HasNoLength(const Vector3f& axis) { return axis.LengthSquared() < kMathEpsilon; }
 
+static bool Differ(const Vector3f& a, const Vector3f& b) { return Distance(a, b) > 1e-4f * (1 + a.Length()); }
+
+static bool HaveAxesChanged(const JointFrame& from, const JointFrame& to) {
+    return Differ(from.axis, to.axis) || Differ(from.normal, to.normal);
+}
+
 // Life
 
 void Joint::ResetToDefaults() {
@@ -38,6 +44,7 @@ void Joint::Awake(AwakeMode mode) {
 
 void Joint::Deactivate(DeactivateMode mode) {
     Super::Deactivate(mode);
+    RememberTie();
     Release();
 }
 
@@ -53,7 +60,27 @@ void Joint::Create() {
         m_Actors[1] = connected->GetActor();
     }
     if (Rigidbody* connected = m_ConnectedBody) connected->AddConnectedJoint(m_ConnectedNode);
-    m_Joint = GetPhysicsScene().CreateJoint(m_Actors[0], m_Actors[1], MakeSettings(GetFrame(0), GetFrame(1)), this);
+    const JointFrame present[2] = {GetFrame(0), GetFrame(1)};
+    const JointFrame* frames = IsAsRemembered(present) ? m_LastTie.frames : present;
+    m_Joint = GetPhysicsScene().CreateJoint(m_Actors[0], m_Actors[1], MakeSettings(frames[0], frames[1]), this);
+    if (TiesPresentBodies()) m_LastTie = {};
+}
+
+/// The first of the two to leave ends the tie. Until both are back, the joint may hold to the world, which isn't one.
+void Joint::RememberTie() {
+    if (m_LastTie.actors[0] || !TiesPresentBodies() || !GetComponent<Rigidbody>()) return;
+    const JointSettings& joint = GetPhysicsScene().GetJoint(m_Joint);
+    m_LastTie = {{m_Actors[0], m_Actors[1]}, {joint.frames[0], joint.frames[1]}, {GetFrame(0), GetFrame(1)}};
+}
+
+/// The frames on both sides say how the two stand to each other, and whether the joint's own fields have changed.
+bool Joint::IsAsRemembered(const JointFrame (&frames)[2]) const {
+    const auto isSame = [&](int side) {
+        const JointFrame& last = m_LastTie.framesAtEnd[side];
+        return m_Actors[side] == m_LastTie.actors[side] && !Differ(last.anchor, frames[side].anchor) &&
+               !HaveAxesChanged(last, frames[side]);
+    };
+    return isSame(0) && isSame(1);
 }
 
 JointSettings Joint::MakeSettings(const JointFrame& ownFrame, const JointFrame& connectedFrame) const {
@@ -74,10 +101,9 @@ bool Joint::TiesPresentBodies() const {
 
 /// The frames stay, and with them the pose that counts as 0, but for the part whose field has changed.
 void Joint::ApplySettings() {
-    const auto differ = [](const Vector3f& a, const Vector3f& b) { return Distance(a, b) > 1e-4f * (1 + a.Length()); };
     const JointFrame fixed = GetPhysicsScene().GetJoint(m_Joint).frames[0], wanted = GetFrame(0);
-    if (differ(fixed.anchor, wanted.anchor)) SetAnchor(m_Anchor);
-    if (!HasWorldAxes() && (differ(fixed.axis, wanted.axis) || differ(fixed.normal, wanted.normal))) UpdateAxes();
+    if (Differ(fixed.anchor, wanted.anchor)) SetAnchor(m_Anchor);
+    if (!HasWorldAxes() && HaveAxesChanged(fixed, wanted)) UpdateAxes();
     Change([this](JointSettings& joint) { joint = MakeSettings(joint.frames[0], joint.frames[1]); });
 }
 

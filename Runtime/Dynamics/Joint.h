@@ -2,6 +2,8 @@
 //
 // It has a frame: an anchor, an axis and a normal. The frame is fixed to both sides as they stand when the joint is
 // made, so that pose is where all its angles and distances are 0. Setting the anchor or an axis fixes that part anew.
+// Two sides that haven't moved against each other while one of them was inactive are tied as before: under its load a
+// joint gives way a little, and a rope would grow each time.
 //
 // The links of a chain want to weigh a tenth of what hangs on them, or more: lighter ones part a little under the load.
 //
@@ -33,6 +35,8 @@ public:
 
     /// Makes the joint anew, for the bodies as they stand.
     void Create();
+    /// For the connected body, before it leaves the scene.
+    void RememberTie();
 
     void Awake(AwakeMode mode) override;
     void Deactivate(DeactivateMode mode) override;
@@ -70,7 +74,14 @@ protected:
     }
 
 private:
+    struct Tie {
+        ActorId actors[2];
+        JointFrame frames[2];
+        JointFrame framesAtEnd[2]; ///< as they would have been if the joint had been made when it let go
+    };
+
     void Release();
+    bool IsAsRemembered(const JointFrame (&frames)[2]) const;
     bool TiesPresentBodies() const;
     void ApplySettings();
     JointSettings MakeSettings(const JointFrame& ownFrame, const JointFrame& connectedFrame) const;
@@ -84,6 +95,7 @@ private:
 
     JointId m_Joint;
     ActorId m_Actors[2];
+    Tie m_LastTie; ///< while it doesn't hold the two
     ListNode<Joint> m_ConnectedNode{*this};
 };
 

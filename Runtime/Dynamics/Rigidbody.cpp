@@ -75,6 +75,7 @@ void Rigidbody::Deactivate(DeactivateMode mode) {
     Super::Deactivate(mode);
     if (!IsInScene()) return;
     m_BucketNode.RemoveFromList();
+    for (Joint& joint : m_ConnectedJoints) joint.RememberTie();
     PhysicsScene& scene = GetPhysicsScene();
     scene.SetActive(m_Actor, false);
     if (mode == kDeactivateToDestroyAll) return;

@@ -71,7 +71,7 @@ private:
     bool IsInFront(const MeshTriangle& triangle, const btVector3& point) const;
     void Add(const MeshContact& contact);
     void DropHiddenEdges();
-    void LeaveTheShortWay();
+    void LeaveTheShortWay(const Round& round);
     size_t PutSupportFirst();
     void KeepBest(size_t kept);
 

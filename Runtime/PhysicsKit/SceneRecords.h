@@ -103,6 +103,13 @@ struct LoadMotion {
     btVector3 velocity{0, 0, 0}, spin{0, 0, 0};
 };
 
+/// What a contact had to hold in the last step.
+struct HeldContact {
+    btVector3 normal, place; ///< on the first body
+    btScalar impulse;
+    btVector3 friction;
+};
+
 struct ActorRecord {
     ActorId id;
     void* userData = nullptr;
@@ -126,8 +133,11 @@ struct ActorRecord {
     Vector3f force, torque;
     std::optional<PhysicsPose> kinematicTarget;
 
-    Vector3f velocityGain;                       ///< by the forces of this step
-    LoadMotion missedMotion, dueMotion;          ///< in this step, and from the last one
+    Vector3f velocityGain;              ///< by the forces of this step
+    LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
+    /// Those with things that have gone: since this step began, and before. What comes in place of such a thing, as
+    /// ground that was made anew, is likely to hold as much.
+    std::vector<HeldContact> lostContacts, oldLostContacts;
     bool hasSettled = false, hadSettled = false; ///< by the solver for loads: in this step, and in the last one
 };
 

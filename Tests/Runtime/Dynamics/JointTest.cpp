@@ -228,3 +228,27 @@ TEST_F(JointTest, ABodyThatIsActiveAgainIsTiedWhereThingsAreNow) {
     Step(50);
     EXPECT_THAT(crate.GetPosition(), IsNear(fallen, 1.0f));
 }
+
+TEST_F(JointTest, ARopeKeepsItsLengthHoweverOftenItIsSwitchedOffAndOn) {
+    Start();
+    std::vector<Rigidbody*> rope = {&AddCrate("Hook", {})};
+    rope[0]->SetIsKinematic(true);
+    for (int i = 1; i <= 5; ++i) {
+        Rigidbody& link = AddCrate("Link", {0, -30.0f * i, 0});
+        auto& joint = Add<HingeJoint>(link);
+        joint.SetAnchor({0, 15, 0});
+        joint.SetConnectedBody(rope.back());
+        rope.push_back(&link);
+    }
+    const Rigidbody& end = *rope.back();
+    Step(200);
+    const Vector3f hanging = end.GetPosition();
+    for (int i = 0; i < 20; ++i) {
+        for (const Rigidbody* body : rope) body->GetGameObject()->Deactivate(kDeactivateByCode);
+        // Each second time a link is back before the one that it is tied to.
+        std::ranges::reverse(rope);
+        for (const Rigidbody* body : rope) body->GetGameObject()->Activate();
+        Step(50);
+    }
+    EXPECT_THAT(end.GetPosition(), IsNear(hanging, 0.001f));
+}
