@@ -44,8 +44,7 @@
 // the level, which is half open.
 //
 // A game object leaves the scene by `Deactivate(kDeactivateByCode)` and comes back by `Activate()`, without its
-// children: a room does it for each of its things. Joints are made anew then, and take how they stand for their 0. So
-// turn an open door shut by its transform before.
+// children: a room does it for each of its things.
 //
 // Bullets are small and fast, and would be on the other side of what they hit before anybody looks. Theirs is a
 // `Rigidbody: {m_CollisionDetection: ContinuousDynamic}`; with `Continuous` only what has no body stops them.

@@ -252,3 +252,14 @@ TEST_F(JointTest, ARopeKeepsItsLengthHoweverOftenItIsSwitchedOffAndOn) {
     }
     EXPECT_THAT(end.GetPosition(), IsNear(hanging, 0.001f));
 }
+
+TEST_F(JointTest, ADoorThatIsSwitchedOffWhileItStandsOpenStillShuts) {
+    Rigidbody& door = StartWith("HingeJoint: {m_UseLimits: true, m_Limits: {min: 0, max: 60}}");
+    Push(door, {}, {50, 0, 0});
+    door.GetGameObject()->Deactivate(kDeactivateByCode);
+    door.GetGameObject()->Activate();
+    Push(door, {}, {50, 0, 0});
+    EXPECT_THAT(TurnOf(door), IsNear(Vector3f(60, 0, 0), 1));
+    Push(door, {}, {-50, 0, 0});
+    EXPECT_THAT(TurnOf(door), IsNear(Vector3f(), 1));
+}

@@ -1,4 +1,4 @@
-#include "Runtime/Web/Packer.h"
+#include "Tools/Packer.h"
 
 #include <lzma.h>
 
