@@ -10,13 +10,13 @@
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Utilities/SuggestName.h"
 #include "Runtime/Utilities/Text.h"
+#include "Runtime/Web/Packer.h"
 #include "Tools/AssetReader.h"
 #include "Tools/FieldText.h"
 #include "Tools/GameObjectFields.h"
 #include "Tools/Import/Importers.h"
 #include "Tools/LookedUpNames.h"
 #include "Tools/OutputFile.h"
-#include "Tools/Packer.h"
 #include "Tools/StreamedData.h"
 
 namespace Nuvak {

@@ -61,6 +61,7 @@ public:
     }
     bool TakePress(const PressTarget& target, Vector2f pointer) {
         const bool isTaken = Takes(target, pointer);
+        m_HasRefused = !isTaken;
         if (isTaken && !target.isInvisible) {
             m_Last = target;
             m_LastPlace = pointer;
@@ -68,6 +69,10 @@ public:
         } else if (IsClickingOn(pointer))
             m_PressTime = m_Time;
         return isTaken;
+    }
+    /// Whether it has just refused a press and would still do so. Who hasn't pressed again needn't know that it waits.
+    bool IsRefusing(const PressTarget& target, Vector2f pointer) const {
+        return m_HasRefused && !Takes(target, pointer);
     }
     /// Of the last press that a button took, on the screen.
     Vector2f GetLastPlace() const { return m_LastPlace; }
@@ -86,6 +91,7 @@ private:
     Vector2f m_LastPlace;
     double m_TakenTime = -kInfinity;
     double m_PressTime = -kInfinity; // of the last press there, taken or not
+    bool m_HasRefused = false;       // the last press
 };
 
 } // namespace Nuvak

@@ -1,11 +1,11 @@
 #include "Benchmarks/Pairs.h"
 #include "Runtime/Engine/Player.h"
 #include "Runtime/Web/Download.h"
+#include "Runtime/Web/Packer.h"
 #include "Runtime/Web/WWW.h"
 #include "Tests/DataFolder.h"
 #include "Tests/Runtime/Web/Filler.h"
 #include "Tests/TestServer.h"
-#include "Tools/Packer.h"
 
 #include <curl/curl.h>
 #include <lzma.h>

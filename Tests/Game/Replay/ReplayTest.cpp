@@ -20,7 +20,7 @@ struct Moment {
     std::set<std::string_view> effects;
     Vector3 eye;
     int explosions = 0;
-    float loudness = 0;
+    float energy = 0; ///< of what is heard
 };
 using Film = std::vector<Moment>;
 
@@ -85,7 +85,7 @@ protected:
         for (const char* effect : kEffects)
             if (FindGameObject(effect)) moment.effects.insert(effect);
         for (const Ref<ExplosionController>& bomb : m_Bombs) moment.explosions += bomb->GetExplosionCount();
-        for (const float sample : GetAudioManager().GetFrameSound()) moment.loudness += sample * sample;
+        for (const float sample : GetAudioManager().GetFrameSound()) moment.energy += sample * sample;
         return moment;
     }
 
@@ -111,10 +111,10 @@ protected:
         for (size_t first = kStarterFrames; first + kFrames < ride.size(); first += kFrames) {
             float before = 0, again = 0;
             for (size_t frame = first; frame < first + kFrames; ++frame) {
-                before += ride[frame].loudness;
-                again += replay.at(frame).loudness;
+                before += ride[frame].energy;
+                again += replay.at(frame).energy;
             }
-            EXPECT_NEAR(again / before, 1, 0.2f) << "From frame " << first;
+            EXPECT_NEAR(std::sqrt(again / before), 1, 0.2f) << "From frame " << first;
         }
     }
 

@@ -7,12 +7,12 @@
 #include "Runtime/Utilities/Path.h"
 #include "Runtime/Web/Digests.h"
 #include "Runtime/Web/Download.h"
+#include "Runtime/Web/Packer.h"
 #include "Tests/Damage.h"
 #include "Tests/ReportedMessages.h"
 #include "Tests/Runtime/Web/Filler.h"
 #include "Tests/Runtime/Web/WebFixture.h"
 #include "Tools/ContentBuilder.h"
-#include "Tools/Packer.h"
 #include "Tools/SerializedFileWriter.h"
 #include "Tools/TextNode.h"
 

@@ -1,4 +1,4 @@
-#include "Tools/Packer.h"
+#include "Runtime/Web/Packer.h"
 
 #include <lzma.h>
 
