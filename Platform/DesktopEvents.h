@@ -2,8 +2,7 @@
 // - The left mouse button is a finger. With Alt held there is a second one, mirrored at the middle of the window.
 //   The other buttons are keys.
 // - Alt with the arrow keys tilts the device, Alt with S shakes it. The game gets these keys too: one of several
-// players
-//   at a keyboard may hold Alt.
+//   players at a keyboard may hold Alt.
 // - Without the window's focus the game is paused.
 // While a game holds the pointer it plays with the mouse and the keys, and Alt is one of them.
 // Fingers on a touch screen and all other keys are what they are. In an automatic run only the end of the program and

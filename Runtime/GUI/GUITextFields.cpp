@@ -65,7 +65,8 @@ bool HandleEvent(TextEditingState& editor, const Event& event) {
 bool TextFieldCore(const Rectf& position, int controlID, std::string& text, const TextFieldOptions& options,
                    const GUIStyle& style) {
     Event& event = Event::GetCurrent();
-    if (controlID == GUIUtility::kNoControl) return false;
+    // The layout pass may still know the field by the ID of one that has stood there before.
+    if (controlID == GUIUtility::kNoControl || event.type == kLayoutEvent) return false;
     auto& editor = GUIUtility::GetStateObject<TextEditingState>(controlID);
     DecodeUTF8(text, editor.text);
     if (options.maxLength >= 0 && std::ssize(editor.text) > options.maxLength) {

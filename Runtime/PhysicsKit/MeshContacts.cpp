@@ -346,26 +346,36 @@ bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const
         const bool leadsThrough = face.normal.dot(normal) > kTolerance;
         if (distance > (leadsThrough ? 0 : m_Range)) return false;
         if (distance <= best.distance || leadsThrough) continue;
-        const SurfaceView view = LookFrom(face, triangle);
+        const SurfaceView view = LookFrom(face, triangle, distance);
         if (view == SurfaceView::Rising) continue;
         const bool isOpen = view == SurfaceView::Open && !(m_IsAboveGround && face.normal.y() > 0);
         if (Separation& way = isOpen ? best : hidden; distance > way.distance) way = {distance, &face};
     }
     if (hidden.distance <= best.distance) return true;
-    // A neighbour is nearer that way. This triangle only helps it to hold the shape: another way would be a detour.
+    // A neighbour is nearer that way. This triangle only helps it to hold the shape, where it reaches into that, too:
+    // another way would be a detour.
+    if (hidden.distance >= std::max<btScalar>(best.distance + kSlant * m_Size, 0)) return false;
     const btVector3 out = best.solidFace ? -best.solidFace->normal : normal;
     return out.dot(-hidden.solidFace->normal) > kSameSideCosine;
 }
 
 /// At the place that reaches farthest into the solid, of those that lie under its face: the triangle's own corners may
-/// be far beside it, where the surface looks different.
-SurfaceView MeshContactFinder::LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle) {
+/// be far beside it, where the surface looks different. But what the solid only grazes, or has yet to reach, must be
+/// free at its farthest corner, too. Else low humps would stop what glides over them.
+SurfaceView MeshContactFinder::LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle,
+                                        btScalar distance) {
+    const btVector3 direction = -face.normal;
+    const auto reach = [&](const btVector3& point) { return direction.dot(point); };
     m_Polygon.Take(triangle.corners);
     m_Polygon.CutAround(m_Solid, face, 0);
-    if (m_Polygon.begin() == m_Polygon.end()) return SurfaceView::Open;
-    const btVector3 place =
-        *std::ranges::min_element(m_Polygon, {}, [&](const btVector3& point) { return face.normal.dot(point); });
-    return Look(*m_Mesh, triangle, -face.normal, place);
+    if (m_Polygon.begin() != m_Polygon.end()) {
+        const SurfaceView view = Look(*m_Mesh, triangle, direction, *std::ranges::max_element(m_Polygon, {}, reach));
+        if (view != SurfaceView::Open) return view;
+    }
+    const auto farthest = std::ranges::max_element(triangle.corners, {}, reach) - std::ranges::begin(triangle.corners);
+    return distance < -kSlant * m_Size || FallsAway(*m_Mesh, triangle, static_cast<int>(farthest), direction)
+               ? SurfaceView::Open
+               : SurfaceView::Hidden;
 }
 
 bool MeshContactFinder::SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const {

@@ -62,7 +62,7 @@ private:
     void TouchSolid(const MeshTriangle& triangle);
     // These two improve `best`. False when the triangle holds nothing: it is out of range, or hidden.
     bool SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, Separation& best);
-    SurfaceView LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle);
+    SurfaceView LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle, btScalar distance);
     bool SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const;
     void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);
     void TouchSolidFace(const MeshTriangle& triangle, const ConvexSolid::Face& face);

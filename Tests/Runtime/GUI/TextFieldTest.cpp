@@ -194,3 +194,20 @@ TEST(TextEditingState, ADraggedSelectionMovesUnlessItIsDroppedIntoItself) {
         EXPECT_EQ(editor.text, result);
     }
 }
+
+TEST_F(GUIFixture, AFieldKeepsItsCursorWhenAnotherOneAppearsAboveIt) {
+    StartLevel();
+    bool isAsked = false;
+    std::string answer = "no", text = "longer";
+    AddGUI([&] {
+        if (isAsked) GUI::TextField({0, 0, 200, 40}, answer);
+        GUI::TextField({0, 50, 200, 40}, text);
+    });
+    Click(195, 70);
+    Type("a");
+    isAsked = true;
+    RunFrames();
+    Type("b");
+    EXPECT_EQ(text, "longerab");
+    EXPECT_EQ(answer, "no");
+}

@@ -728,6 +728,30 @@ TEST_F(PhysicsTest, BlocksHoldTheThinThingsThatFallOnThem) {
     }
 }
 
+TEST_F(PhysicsTest, ASledGlidesOverALowHump) {
+    constexpr uint32_t kAcross = 7;
+    std::vector<Vector3f> points;
+    std::vector<uint32_t> triangles;
+    for (uint32_t i = 0; i < kAcross * kAcross; ++i) {
+        const float x = float(i / kAcross) / 2 - 1.5f, z = float(i % kAcross) / 2 - 1.5f;
+        points.push_back({x, std::sqrt(9 - x * x - z * z) - 2.97f, z});
+        if (i % kAcross + 1 == kAcross || i / kAcross + 1 == kAcross) continue;
+        triangles.insert(triangles.end(), {i, i + 1, i + kAcross + 1, i, i + kAcross + 1, i + kAcross});
+    }
+    AddStatic(MeshGeometry{Cook({points, triangles})});
+    const MaterialId ice = scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0});
+    scene.SetMaterial(scene.GetShape(AddStatic(BoxGeometry{{9, 1, 90}}, {0, -1, 0}), 0), ice);
+    for (const float speed : {10, 20, 30}) {
+        const ActorId sled = AddBody(BoxGeometry{{0.8f, 0.3f, 2}}, {0.05f, 0.31f, -15});
+        scene.SetMaterial(scene.GetShape(sled, 0), ice);
+        scene.SetVelocity(sled, {0, 0, speed});
+        Run(30 / speed);
+        EXPECT_GT(scene.GetVelocity(sled).z, 0.9f * speed);
+        EXPECT_LT(HeightOf(sled), 1) << speed;
+        scene.DestroyActor(sled);
+    }
+}
+
 TEST_F(PhysicsTest, AMeshWithBackFacesHoldsWhatFallsOnIt) {
     std::mt19937 random(1);
     AddStatic(MeshGeometry{CookBlocks(random, true)});
