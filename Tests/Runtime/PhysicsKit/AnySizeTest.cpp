@@ -739,7 +739,8 @@ TEST_F(PhysicsTest, ASledGlidesOverALowHump) {
         triangles.insert(triangles.end(), {i, i + 1, i + kAcross + 1, i, i + kAcross + 1, i + kAcross});
     }
     AddStatic(MeshGeometry{Cook({points, triangles})});
-    const MaterialId ice = scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0});
+    const MaterialId ice =
+        scene.CreateMaterial({.dynamicFriction = 0, .staticFriction = 0, .frictionCombine = CombineMode::Minimum});
     scene.SetMaterial(scene.GetShape(AddStatic(BoxGeometry{{9, 1, 90}}, {0, -1, 0}), 0), ice);
     for (const float speed : {10, 20, 30}) {
         const ActorId sled = AddBody(BoxGeometry{{0.8f, 0.3f, 2}}, {0.05f, 0.31f, -15});
