@@ -251,7 +251,7 @@ void CompareWithBare(const std::string& name, const Figure& figure, int warmUp, 
         for (int i = 0; i < steps; ++i) world.Step();
     };
     ComparePairs(
-        name, 1.15, 31, [&] { run(player); }, [&] { run(bare); });
+        name, 1.1, 31, [&] { run(player); }, [&] { run(bare); });
     KeepResult(ContactCounter::points);
 
     const size_t before = GetAllocationCount();
