@@ -103,10 +103,15 @@ SurfaceView Look(const CollisionMeshData& mesh, const MeshTriangle& triangle, co
     return IsOutward(triangle.edges[edge], direction) ? SurfaceView::Open : SurfaceView::Hidden;
 }
 
-/// Whether a point behind the triangle's plane is in front of the surface all the same, since that folds away in
-/// between: a beam that leans over the top of a wall has its middle behind the wall.
-bool IsPastAnEdge(const CollisionMeshData& mesh, const MeshTriangle& start, const btVector3& point) {
-    if (mesh.grid) return false;
+/// Where the surface leads from a triangle towards a point.
+struct SurfaceCourse {
+    bool foldsAway = false; ///< the point is in front of a later triangle: a beam leans over the top of a wall
+    bool ends = false;      ///< the point is beyond its border: a plank passes under the rim of a tent
+};
+
+SurfaceCourse FollowSurface(const CollisionMeshData& mesh, const MeshTriangle& start, const btVector3& point) {
+    SurfaceCourse course;
+    if (mesh.grid) return course;
     const MeshTriangle* triangle = &start;
     for (int step = 0; step < kMostWalked; ++step) {
         const MeshEdge* next = nullptr;
@@ -117,11 +122,13 @@ bool IsPastAnEdge(const CollisionMeshData& mesh, const MeshTriangle& start, cons
             farthest = beyond;
             next = &triangle->edges[i];
         }
-        if (!next || next->neighbor < 0) return false;
+        if (!next) break;
+        course.ends = next->neighbor < 0;
+        if (course.ends) break;
         triangle = &mesh.triangles[static_cast<size_t>(next->neighbor)];
-        if (triangle->normal.dot(point - triangle->corners[0]) > 0) return true;
+        course.foldsAway |= triangle->normal.dot(point - triangle->corners[0]) > 0;
     }
-    return false;
+    return course;
 }
 
 /// Whether a part of the line is within a convex solid.
@@ -317,12 +324,13 @@ void MeshContactFinder::LeaveTheShortWay(const Round& round) {
 /// change from step to step.
 void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
     const bool isInFront = IsInFront(triangle, m_SolidMiddle);
-    const bool isPastAnEdge = !isInFront && IsPastAnEdge(*m_Mesh, triangle, m_SolidMiddle);
+    const SurfaceCourse course = FollowSurface(*m_Mesh, triangle, m_SolidMiddle);
+    const bool isPastAnEdge = !isInFront && course.foldsAway;
     const btVector3 normal = isInFront || isPastAnEdge ? triangle.normal : -triangle.normal;
     Separation best = {Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0])};
     if (best.distance > m_Range) return;
     best.distance += kHeadStart * m_Size;
-    if (!SeparateBySolidFaces(triangle, normal, best)) return;
+    if (!SeparateBySolidFaces(triangle, normal, course.ends, best)) return;
     // What overlaps this little lies on the surface. Else the two may have met at their edges.
     if (best.distance < -kHeadStart * m_Size) {
         best.distance += kHeadStart * m_Size;
@@ -337,13 +345,14 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
         TouchTriangleFace(triangle, normal);
 }
 
-bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, Separation& best) {
+bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, bool isBeyondBorder,
+                                             Separation& best) {
     Separation hidden = {-std::numeric_limits<float>::max()};
     for (const ConvexSolid::Face& face : m_Solid.faces) {
         btScalar distance = Lowest(triangle.corners, face.normal) - face.offset;
         // Below the surface there is more ground, so a thin thing that was pressed in isn't past it.
         if (m_IsAboveGround && face.normal.y() > kTopCosine) distance -= 2 * m_Size * face.normal.y();
-        const bool leadsThrough = face.normal.dot(normal) > kTolerance;
+        const bool leadsThrough = !isBeyondBorder && face.normal.dot(normal) > kTolerance;
         if (distance > (leadsThrough ? 0 : m_Range)) return false;
         if (distance <= best.distance || leadsThrough) continue;
         const SurfaceView view = LookFrom(face, triangle, distance);
@@ -360,8 +369,8 @@ bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const
 }
 
 /// At the place that reaches farthest into the solid, of those that lie under its face: the triangle's own corners may
-/// be far beside it, where the surface looks different. But what the solid only grazes, or has yet to reach, must be
-/// free at its farthest corner, too. Else low humps would stop what glides over them.
+/// be far beside it, where the surface looks different. But what the solid only grazes, has just run into or has yet to
+/// reach must be free at its farthest corner, too. Else low humps would stop what glides over them, or throw it up.
 SurfaceView MeshContactFinder::LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle,
                                         btScalar distance) {
     const btVector3 direction = -face.normal;
@@ -373,7 +382,8 @@ SurfaceView MeshContactFinder::LookFrom(const ConvexSolid::Face& face, const Mes
         if (view != SurfaceView::Open) return view;
     }
     const auto farthest = std::ranges::max_element(triangle.corners, {}, reach) - std::ranges::begin(triangle.corners);
-    return distance < -kSlant * m_Size || FallsAway(*m_Mesh, triangle, static_cast<int>(farthest), direction)
+    const btScalar way = std::max<btScalar>(face.normal.dot(m_Motion), 0);
+    return distance < -kSlant * m_Size - way / 2 || FallsAway(*m_Mesh, triangle, static_cast<int>(farthest), direction)
                ? SurfaceView::Open
                : SurfaceView::Hidden;
 }

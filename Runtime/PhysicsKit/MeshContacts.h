@@ -61,7 +61,8 @@ private:
     };
     void TouchSolid(const MeshTriangle& triangle);
     // These two improve `best`. False when the triangle holds nothing: it is out of range, or hidden.
-    bool SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, Separation& best);
+    bool SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, bool isBeyondBorder,
+                              Separation& best);
     SurfaceView LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle, btScalar distance);
     bool SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const;
     void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);
