@@ -3,6 +3,7 @@
 
 #include "Runtime/PhysicsKit/ConvexSolid.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -29,6 +30,19 @@ bool AreAlong(const btVector3& first, const btVector3& second);
 btVector3 ClosestOnLine(const btVector3& start, const btVector3& end, const btVector3& point);
 /// Where on the first line, from 0 to 1, the second one comes nearest.
 float ClosestApproach(const btVector3& a0, const btVector3& a1, const btVector3& b0, const btVector3& b1);
+
+/// How far apart two things are in a direction, and by how much they come nearer in a step.
+struct Clearance {
+    btScalar distance;
+    btScalar approach = 0;
+
+    /// In which of two directions they touch: where they are apart in both, in the one in which they meet last.
+    bool Outlasts(const Clearance& other) const {
+        if (std::min({distance, approach, other.distance, other.approach}) > 0)
+            return distance * other.approach > other.distance * approach;
+        return distance > other.distance;
+    }
+};
 
 /// The part of a motion after which two balls meet that are apart before it, or more than 1.
 template <class Real> Real FindMeeting(const btVector3& apart, const btVector3& motion, Real radii) {

@@ -324,16 +324,18 @@ void MeshContactFinder::LeaveTheShortWay(const Round& round) {
 /// change from step to step.
 void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
     const bool isInFront = IsInFront(triangle, m_SolidMiddle);
-    const SurfaceCourse course = FollowSurface(*m_Mesh, triangle, m_SolidMiddle);
-    const bool isPastAnEdge = !isInFront && course.foldsAway;
-    const btVector3 normal = isInFront || isPastAnEdge ? triangle.normal : -triangle.normal;
-    Separation best = {Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0])};
-    if (best.distance > m_Range) return;
-    best.distance += kHeadStart * m_Size;
-    if (!SeparateBySolidFaces(triangle, normal, course.ends, best)) return;
+    // Other triangles, around the edge, hold what is there.
+    if (!isInFront && FollowSurface(*m_Mesh, triangle, m_SolidMiddle).foldsAway) return;
+    const btVector3 normal = isInFront ? triangle.normal : -triangle.normal;
+    Separation best = {{Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0]), -normal.dot(m_Motion)}};
+    btScalar& distance = best.clearance.distance;
+    if (distance > m_Range) return;
+    // What lies on a floor has sunk in a little, and so seems to run into the foot of a ramp.
+    distance += (distance > 0 ? kLip : kHeadStart) * m_Size;
+    if (!SeparateBySolidFaces(triangle, normal, best)) return;
     // What overlaps this little lies on the surface. Else the two may have met at their edges.
-    if (best.distance < -kHeadStart * m_Size) {
-        best.distance += kHeadStart * m_Size;
+    if (distance < -kHeadStart * m_Size) {
+        distance += kHeadStart * m_Size;
         if (!SeparateByEdges(triangle, normal, best)) return;
     }
 
@@ -341,29 +343,34 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
         TouchEdgeToEdge(triangle, best);
     else if (best.solidFace)
         TouchSolidFace(triangle, *best.solidFace);
-    else if (!isPastAnEdge)
+    else
         TouchTriangleFace(triangle, normal);
 }
 
-bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, bool isBeyondBorder,
-                                             Separation& best) {
-    Separation hidden = {-std::numeric_limits<float>::max()};
+bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, Separation& best) {
+    Separation hidden = {{-std::numeric_limits<float>::max()}};
     for (const ConvexSolid::Face& face : m_Solid.faces) {
         btScalar distance = Lowest(triangle.corners, face.normal) - face.offset;
         // Below the surface there is more ground, so a thin thing that was pressed in isn't past it.
         if (m_IsAboveGround && face.normal.y() > kTopCosine) distance -= 2 * m_Size * face.normal.y();
-        const bool leadsThrough = !isBeyondBorder && face.normal.dot(normal) > kTolerance;
-        if (distance > (leadsThrough ? 0 : m_Range)) return false;
-        if (distance <= best.distance || leadsThrough) continue;
+        if (distance > m_Range) return false;
+        if (distance <= std::min<btScalar>(best.clearance.distance, 0)) continue;
+        // That way the shape would go through the surface, unless it is beyond its border.
+        if (face.normal.dot(normal) > kTolerance && !FollowSurface(*m_Mesh, triangle, m_SolidMiddle).ends) {
+            if (distance > 0) return false;
+            continue;
+        }
+        const Separation way = {{distance, face.normal.dot(m_Motion)}, &face};
+        if (!way.clearance.Outlasts(best.clearance)) continue;
         const SurfaceView view = LookFrom(face, triangle, distance);
         if (view == SurfaceView::Rising) continue;
         const bool isOpen = view == SurfaceView::Open && !(m_IsAboveGround && face.normal.y() > 0);
-        if (Separation& way = isOpen ? best : hidden; distance > way.distance) way = {distance, &face};
+        if (Separation& last = isOpen ? best : hidden; way.clearance.Outlasts(last.clearance)) last = way;
     }
-    if (hidden.distance <= best.distance) return true;
+    if (!hidden.clearance.Outlasts(best.clearance)) return true;
     // A neighbour is nearer that way. This triangle only helps it to hold the shape, where it reaches into that, too:
     // another way would be a detour.
-    if (hidden.distance >= std::max<btScalar>(best.distance + kSlant * m_Size, 0)) return false;
+    if (hidden.clearance.distance >= std::max<btScalar>(best.clearance.distance + kSlant * m_Size, 0)) return false;
     const btVector3 out = best.solidFace ? -best.solidFace->normal : normal;
     return out.dot(-hidden.solidFace->normal) > kSameSideCosine;
 }
@@ -401,8 +408,8 @@ bool MeshContactFinder::SeparateByEdges(const MeshTriangle& triangle, const btVe
             if (m_IsAboveGround && out.y() < 0) continue;
             const float distance = Lowest(m_Solid.corners, out) + Lowest(triangle.corners, -out);
             if (distance > m_Range) return false;
-            if (distance > best.distance && out.dot(normal) > 0 && IsOutward(edge, out))
-                best = {.distance = distance, .edge = i, .solidEdge = direction, .edgeNormal = out};
+            if (distance > best.clearance.distance && out.dot(normal) > 0 && IsOutward(edge, out))
+                best = {.clearance = {distance}, .edge = i, .solidEdge = direction, .edgeNormal = out};
         }
     }
     return true;
@@ -415,7 +422,7 @@ void MeshContactFinder::TouchEdgeToEdge(const MeshTriangle& triangle, const Sepa
         m_Solid.corners, {}, [&](const btVector3& point) { return separation.edgeNormal.dot(point); });
     const btVector3 reach = separation.solidEdge * (2 * (m_SolidMiddle - corner).length());
     const float place = ClosestApproach(start, end, corner - reach, corner + reach);
-    Add({start.lerp(end, place), separation.edgeNormal, separation.distance});
+    Add({start.lerp(end, place), separation.edgeNormal, separation.clearance.distance});
 }
 
 /// At the corners of the triangle's part that lies under the face, as far as they are about as near as the nearest one:

@@ -50,10 +50,10 @@ private:
     void TouchEdges(const MeshTriangle& triangle, const Round& round);
     void TouchCorners(const MeshTriangle& triangle, const Round& round);
 
-    /// The direction in which a box or hull and a triangle are farthest apart, which says how they touch: along a face
-    /// of the solid, across an edge of each, or else along the triangle's normal.
+    /// The direction in which a box or hull touches a triangle: along a face of the solid, across an edge of each, or
+    /// else along the triangle's normal.
     struct Separation {
-        btScalar distance;
+        Clearance clearance;
         const ConvexSolid::Face* solidFace = nullptr;
         int edge = -1; ///< of the triangle
         btVector3 solidEdge = {0, 0, 0};
@@ -61,8 +61,7 @@ private:
     };
     void TouchSolid(const MeshTriangle& triangle);
     // These two improve `best`. False when the triangle holds nothing: it is out of range, or hidden.
-    bool SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, bool isBeyondBorder,
-                              Separation& best);
+    bool SeparateBySolidFaces(const MeshTriangle& triangle, const btVector3& normal, Separation& best);
     SurfaceView LookFrom(const ConvexSolid::Face& face, const MeshTriangle& triangle, btScalar distance);
     bool SeparateByEdges(const MeshTriangle& triangle, const btVector3& normal, Separation& best) const;
     void TouchEdgeToEdge(const MeshTriangle& triangle, const Separation& separation);

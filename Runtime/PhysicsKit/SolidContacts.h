@@ -43,7 +43,7 @@ public:
 
 private:
     struct FacePlane {
-        btScalar distance;
+        Clearance clearance;
         int side = -1;
         const ConvexSolid::Face* face = nullptr;
     };
@@ -57,9 +57,13 @@ private:
     void TouchEdges(btScalar leastDistance);
     void FindNearEdges(int side);
     void KeepCorners();
-    /// How near something must be to count, in the direction in which a face of that side looks.
+    /// By how much the solids come nearer in the direction in which a face of that side looks.
+    btScalar GetApproach(int side, const btVector3& normal) const {
+        return (side == 0 ? m_Motion : -m_Motion).dot(normal);
+    }
+    /// How near something must be to count, in that direction.
     float GetRange(int side, const btVector3& normal) const {
-        return m_Margin + std::max<btScalar>(0, (side == 0 ? m_Motion : -m_Motion).dot(normal));
+        return m_Margin + std::max<btScalar>(0, GetApproach(side, normal));
     }
 
     ConvexSolid m_Solids[2];
