@@ -22,7 +22,7 @@ inline void SetOrientation(ScreenOrientation orientation) { GetScreenManager().R
 inline bool GetFullScreen() { return false; }
 
 /// Hides the cursor and holds it where it is, for games that look around with the mouse. The axes "Mouse X" and
-/// "Mouse Y" then know no end.
+/// "Mouse Y" then know no end. Clicks press no buttons of the GUI meanwhile: a menu needs the cursor free.
 inline bool GetLockCursor() { return GetScreenManager().IsCursorLocked(); }
 inline void SetLockCursor(bool isLocked) { GetScreenManager().LockCursor(isLocked); }
 

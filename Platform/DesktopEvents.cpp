@@ -13,7 +13,6 @@ namespace Nuvak {
 
 namespace {
 
-constexpr int64_t kMouseTouch = 0;
 constexpr int64_t kMirroredTouch = 1;
 constexpr int64_t kFirstFinger = 2;
 

@@ -17,6 +17,8 @@ enum TouchPhase { kTouchBegan, kTouchMoved, kTouchStationary, kTouchEnded, kTouc
 
 constexpr bool IsEnd(TouchPhase phase) { return phase == kTouchEnded || phase == kTouchCancelled; }
 
+constexpr int64_t kMouseTouch = 0; // the left mouse button
+
 /// Positions are pixels from the top left of the window. A source fills the first three fields, the queue the others.
 struct TouchEvent {
     int64_t touch = 0; // the same from the beginning to the end of a touch

@@ -49,6 +49,7 @@ void GameHud::GoOnWith(const LevelDraft::Draft& draft) {
     const bool isCopy = draft.ownFileName.empty() && draft.IsSaved(); // and nothing is changed yet
     Level->Build(draft.level, isCopy ? OtherFile : draft.hasLandscape ? Draft : DrawnLine);
     m_Save.FileNameText = ToShownLevelName(draft.level.LevelName);
+    m_Save.IsNameTyped = draft.isNameTyped;
     m_Save.LevelTitleText = draft.level.GetAuthor();
     // A file that somebody has changed meanwhile is another level: it isn't replaced without a question.
     LevelStore ownFile(draft.ownFileName);
@@ -67,7 +68,8 @@ void GameHud::KeepDraft() const {
     LevelStore draft = Level->GetRecorded();
     draft.LevelName = ToLevelFileName(m_Save.FileNameText);
     draft.Trailer = m_Save.LevelTitleText;
-    LevelDraft::Keep({std::move(draft), Level->HasLandscape(), Level->GetOwnFileName(), Level->GetSavedTrack()});
+    LevelDraft::Keep(
+        {std::move(draft), Level->HasLandscape(), Level->GetOwnFileName(), Level->GetSavedTrack(), m_Save.IsNameTyped});
 }
 
 void GameHud::Update() {
@@ -103,13 +105,20 @@ void GameHud::Use(Tool tool) {
     case Tool::Help: return ToggleWindow(tool);
     case Tool::Upload: return UploadLevel();
     case Tool::Clear: return ReplaceLevel("Begin again", [this] { ClearLevel(); });
-    case Tool::Scenery: return Level->BuildNextLandscape();
+    case Tool::Scenery: return ChooseLandscape();
     case Tool::Ride: m_Guide.NoteRide(); return Ride->Begin();
     case Tool::Fix: thing->SetVariant(); break;
     case Tool::Rotate: thing->SetRotation(GameState::kTurnStep * (EditorPointer::IsShiftHeld() ? -1 : 1)); break;
     case Tool::Scale: thing->SetScale(); break;
     }
     Level->NoteChange();
+}
+
+/// Whoever double-clicks on "Now choose a landscape" has chosen one, and not the next.
+void GameHud::ChooseLandscape() {
+    const bool hasJustBegun = std::exchange(m_HasBegunLandscape, !Level->HasLandscape());
+    if (hasJustBegun && Event::GetCurrent().clickCount == 2) return;
+    Level->BuildNextLandscape();
 }
 
 void GameHud::ToggleWindow(Tool tool) {

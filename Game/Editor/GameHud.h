@@ -37,6 +37,7 @@ public:
 
 private:
     void Use(Tool tool);
+    void ChooseLandscape();
     void ToggleWindow(Tool tool);
     void ShowWindows();
     /// Asks first when that would lose work.
@@ -61,4 +62,5 @@ private:
     LevelListWindow m_LevelList;
     UploadWindow m_Upload;
     bool m_IsReady = false;
+    bool m_HasBegunLandscape = false; ///< the last click on its button has chosen the first one
 };

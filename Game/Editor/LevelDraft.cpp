@@ -11,6 +11,7 @@ namespace {
 
 constexpr char kName[] = "Draft";
 constexpr float kLineMark = 0;
+constexpr char kTypedMark[] = "typed/";
 
 std::string GetPath() { return JoinPath(GetDocumentsPath(), kName + std::string(LevelStore::kExtension)); }
 
@@ -46,12 +47,14 @@ template <class Change> void BeginChange(Change change) {
 
 } // namespace
 
-/// A draft has neither picture nor record. The rest stands there, as "saved track/own file/name", and the mark of a
-/// line. Only new work that isn't saved takes the place of another game's draft.
+/// A draft has neither picture nor record. The rest stands there, as "saved track/own file/name", behind "typed/" when
+/// the player has typed the name, and the mark of a line. Only new work that isn't saved takes the place of another
+/// game's draft.
 void LevelDraft::Keep(Draft draft) {
     LevelStore& level = draft.level;
     const bool isSaved = draft.IsSaved();
-    level.Data = draft.savedTrack + '/' + draft.ownFileName + '/' + std::exchange(level.LevelName, kName);
+    level.Data = (draft.isNameTyped ? kTypedMark : "") + draft.savedTrack + '/' + draft.ownFileName + '/' +
+                 std::exchange(level.LevelName, kName);
     level.RecordValue = draft.hasLandscape ? LevelStore::kNoRecord : kLineMark;
     GetMemory().draft = level.ToBytes();
     BeginChange([isSaved, bytes = GetMemory().draft, &inFile = GetMemory().inFile, path = GetPath()] {
@@ -82,8 +85,11 @@ std::optional<LevelDraft::Draft> LevelDraft::Read() {
     LevelStore level(kName);
     const LevelReading reading = level.ReadFromData(bytes);
     if (reading != LevelReading::Done && reading != LevelReading::Crowded) return std::nullopt;
-    const std::string rest = std::exchange(level.Data, {}), saved = GetParentPath(rest);
+    std::string rest = std::exchange(level.Data, {});
+    const bool isNameTyped = rest.starts_with(kTypedMark);
+    if (isNameTyped) rest.erase(0, std::size(kTypedMark) - 1);
+    const std::string saved = GetParentPath(rest);
     level.LevelName = GetFileNamePart(rest);
     const bool hasLandscape = level.RecordValue != kLineMark;
-    return Draft{std::move(level), hasLandscape, GetFileNamePart(saved), GetParentPath(saved)};
+    return Draft{std::move(level), hasLandscape, GetFileNamePart(saved), GetParentPath(saved), isNameTyped};
 }

@@ -11,6 +11,7 @@ struct Draft {
     bool hasLandscape = true;     ///< else it is a drawn line
     std::string ownFileName = {}; ///< see EditedLevel::GetOwnFileName
     std::string savedTrack = {};  ///< the digest of what its file held; empty without one, and from earlier versions
+    bool isNameTyped = false;     ///< else the game has proposed it
 
     bool IsSaved() const { return level.GetTrackDigest() == savedTrack; }
 };

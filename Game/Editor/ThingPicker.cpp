@@ -20,6 +20,7 @@ void ThingPicker::Update() {
     const bool isAtWork = GameState::IsEditorAtWork();
     if (std::exchange(m_WasAtWork, isAtWork) && isAtWork) ReadKeys(); // else the key has just closed a window
     if (const std::optional<Vector2> press = EditorPointer::GetPress()) Press(*press);
+    m_WasJoined |= Input::GetTouchCount() > 1;
     const bool isOver = !LevelPointer::IsHeld() || !GameState::IsEditorAtWork();
     if (m_Grip != Grip::None && Input::GetTouchCount() == 1) Drag(isOver);
     if (m_Grip != Grip::None && isOver) Release();
@@ -35,10 +36,10 @@ void ThingPicker::ReadKeys() const {
 }
 
 void ThingPicker::Press(Vector2 screenPoint) {
-    const bool isDoubleClick = Input::GetTouch(0).tapCount == 2 && !m_HasMoved;
+    const bool isDoubleClick = Input::GetTouch(0).tapCount == 2 && IsClick();
     m_PressPoint = screenPoint;
     m_PressTime = Time::GetTime();
-    m_HasMoved = false;
+    m_HasMoved = m_WasJoined = false;
 
     const Vector3 point = LevelPointer::ToLevel(screenPoint);
     const float reach = Distance(point, LevelPointer::ToLevel(screenPoint + Vector2{kPickingReach, 0}));
@@ -65,11 +66,11 @@ void ThingPicker::Drag(bool isLastStep) {
 void ThingPicker::Release() {
     const Grip grip = std::exchange(m_Grip, Grip::None);
     if (grip == Grip::Background) {
-        if (!m_HasMoved && !EditorPointer::IsShiftHeld()) GameState::Selection.clear();
+        if (IsClick() && !EditorPointer::IsShiftHeld()) GameState::Selection.clear();
         return;
     }
     if (!m_HasMoved) {
-        if (grip == Grip::Thing) return; // the press has done it all
+        if (grip == Grip::Thing || m_WasJoined) return; // the press has done it all, or it was no click
         if (m_Thing) return m_Thing->HandleMouse(LevelPointer::GetPosition(), false);
         return GameState::Selection.clear();
     }

@@ -21,11 +21,14 @@ private:
     void Press(Vector2 screenPoint);
     void Drag(bool isLastStep);
     void Release();
+    /// Whether the last touch has been one so far.
+    bool IsClick() const { return !m_HasMoved && !m_WasJoined; }
 
     Grip m_Grip = Grip::None;
     Ref<EditableObject> m_Thing;
     Vector2 m_PressPoint;
     float m_PressTime = 0;
     bool m_HasMoved = false;
+    bool m_WasJoined = false; ///< by another finger, as for zooming
     bool m_WasAtWork = false; ///< in the last frame: see GameState::IsEditorAtWork
 };

@@ -32,6 +32,7 @@ public:
 
     /// Fingers that are still down.
     int GetHeldCount() const;
+    bool IsMouse(int fingerID) const { return m_Fingers[size_t(fingerID)].platformTouch == kMouseTouch; }
     /// Whether the platform's touch is one of them.
     bool IsHeld(int64_t platformTouch) const;
 

@@ -24,15 +24,19 @@ public:
     void TurnWheel(Vector2f notches) { m_WheelTurn += notches; }
 
     /// Once a frame, when its touches are known. While the window holds the pointer, only drags are ways of the mouse;
-    /// a press in another place is none.
+    /// a press in another place is none. For the GUI the pointer is outside then: nobody sees what it would press.
     void Update(const TouchInput& touches, InputManager& input, InputEventQueue& events, int screenHeight,
                 bool isPointerHeld = false);
 
 private:
+    void TellOfFingers(const TouchInput& touches, InputEventQueue& events, int screenHeight);
+
     int m_HeldFingers = 0;
     Vector2f m_Position;
     std::optional<Vector2f> m_Hover; // that isn't followed yet
     bool m_IsOutside = true;         // of the window
+    bool m_IsPointerHeld = false;
+    bool m_IsPressHidden = false; // the mouse's last press came while the pointer was held
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
 };

@@ -239,7 +239,8 @@ void NetworkManager::SendClientInit() {
 
 bool NetworkManager::ReceiveClientInit(const Route& client, uint64_t guid, BitReader body) {
     // The services that this server has called were never asked for the password.
-    if (!IsServer() || FindPlayer(client) || !(client.isProxied || m_Peer.IsIncoming(client.address))) return false;
+    if (!IsServer() || FindPlayer(client) || !(client.isProxied || m_Peer.IsIncoming(client.address, guid)))
+        return false;
     NetworkLog("Network protocol version %d connected", body.ReadInt());
     if (!client.isProxied || m_Peer.GetIncomingPassword().empty()) {
         Admit(client, guid);

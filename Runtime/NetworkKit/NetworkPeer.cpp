@@ -281,9 +281,9 @@ NetworkPeer::Connection* NetworkPeer::FindOpen(SystemAddress address) {
     return found == m_Connections.end() ? nullptr : &*found;
 }
 
-bool NetworkPeer::IsIncoming(SystemAddress address) const {
+bool NetworkPeer::IsIncoming(SystemAddress address, uint64_t guid) const {
     const Connection* connection = FindEstablished(address);
-    return connection && connection->isIncoming;
+    return connection && connection->isIncoming && connection->guid == guid;
 }
 
 bool NetworkPeer::Connect(SystemAddress address, std::string password) {

@@ -78,8 +78,9 @@ public:
     /// After what was sent. Also ends an attempt. Only the other side gets an event.
     void CloseConnection(SystemAddress address);
     bool IsConnected(SystemAddress address) const { return FindEstablished(address); }
-    /// Whether the other side began, and so knew the password.
-    bool IsIncoming(SystemAddress address) const;
+    /// Whether this very peer is connected and has called itself, and so knew the password. Its last messages may be
+    /// read when it has called again, from the same address.
+    bool IsIncoming(SystemAddress address, uint64_t guid) const;
 
     /// False when it is too long. A target that isn't connected any more is passed over: an event tells of its end.
     /// All share one copy of the bytes.

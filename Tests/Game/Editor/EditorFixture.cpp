@@ -54,10 +54,14 @@ void EditorFixture::Key(int key) {
     RunFrames(2);
 }
 
-void EditorFixture::DrawGround() {
+void EditorFixture::DrawLine() {
     std::vector<Vector2> line;
     for (float x = kStart; x < kEnd; x += 300) line.push_back(ToPixel({x, 40 * std::sin(x / 400), 0}));
     Stroke(line);
+}
+
+void EditorFixture::DrawGround() {
+    DrawLine();
     Click(Tool::Scenery);
 }
 

@@ -26,7 +26,9 @@ protected:
     void Key(int key);
 
     void EnterEditor();
-    /// Gentle hills, with the first landscape.
+    /// Gentle hills.
+    void DrawLine();
+    /// The same, with the first landscape.
     void DrawGround();
     /// From the palette. Null when none was made.
     Ref<EditableObject> Place(int kind, const Vector3& point);

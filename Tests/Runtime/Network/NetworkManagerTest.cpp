@@ -188,6 +188,24 @@ TEST_F(NetworkManagerTest, PlayersMayLeaveAtAnyMoment) {
     for (const char* error : {"???", "Couldn't send"}) EXPECT_FALSE(WasReported(error)) << error;
 }
 
+TEST_F(NetworkManagerTest, LetsAClientInOnceWhoHasCalledAgainWhileMessagesWaited) {
+    Serve();
+    Network::SetMessageQueueRunning(false);
+    TestPeer client;
+    const int port = client.GetPort();
+    for (int call = 0; call < 2; ++call) {
+        client.Shutdown();
+        ASSERT_TRUE(client.Start(1, port));
+        Call(client);
+        Send(client, MakeMessage(kMessageClientInit, {1}));
+        ASSERT_TRUE(WaitUntil([rounds = 0]() mutable { return ++rounds == 10; }));
+    }
+    Network::SetMessageQueueRunning(true);
+    Settle(client);
+    EXPECT_EQ(client.Count(kMessageServerInit), 1u);
+    EXPECT_EQ(GetNetworkManager().GetPlayers().size(), 1u);
+}
+
 TEST_F(NetworkManagerTest, StatesMayOvertakeTheServersWelcome) {
     Network::SetLogLevel(NetworkLogLevel::Informational);
     TestPeer server;
