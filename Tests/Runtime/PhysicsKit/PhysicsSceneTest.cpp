@@ -685,7 +685,7 @@ TEST_F(PhysicsSceneTest, CratesSlideStraightOverTheSeamsOfAMesh) {
     }
 }
 
-TEST_F(PhysicsSceneTest, ATowerHardlyMovesWhenTheGroundIsMadeAnew) {
+TEST_F(PhysicsSceneTest, ATowerStaysWhereItIsWhenTheGroundIsMadeAnew) {
     const ShapeGeometry ground = MeshGeometry{CookGround([](float) { return 0; }, -20, 20, 1)};
     ActorId land = AddStatic(ground);
     ActorId top;
@@ -697,7 +697,7 @@ TEST_F(PhysicsSceneTest, ATowerHardlyMovesWhenTheGroundIsMadeAnew) {
         land = AddStatic(ground);
         Run(0.2f);
     }
-    EXPECT_LT(Distance(scene.GetPose(top).position, before), 0.04f);
+    EXPECT_LT(Distance(scene.GetPose(top).position, before), 0.0002f);
 }
 
 TEST_F(PhysicsSceneTest, ACapsuleThatIsPartlyInABoxComesOut) {
