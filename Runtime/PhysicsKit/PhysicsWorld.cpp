@@ -168,6 +168,7 @@ void PhysicsWorld::ApplyForces(const PhysicsSettings& settings, float seconds) {
     for (ActorRecord* actor : m_Bodies) {
         btRigidBody& body = *actor->body;
         actor->velocityGain = Vector3f::kZero;
+        actor->mayBePassed = false;
         actor->dueMotion = std::exchange(actor->missedMotion, {});
         actor->oldLostContacts.clear();
         actor->oldLostContacts.swap(actor->lostContacts);
