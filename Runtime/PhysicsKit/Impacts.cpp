@@ -109,7 +109,8 @@ Impacts::Meeting Impacts::FindMeeting(PhysicsWorld& world, const ActorRecord& ac
             const ActorRecord* other = Sweep(world, *shape, outweighed, core.radius, pose * start, velocity, way, hit);
             if (!other) continue;
             const btVector3 approach = velocity - VelocityAt(*other->body, ToBullet(hit.position));
-            const float distance = core.radius / 2; // so that the next step finds it outside, also turned
+            // So that the next step finds it outside, also turned. What is taken along isn't pressed in at all.
+            const float distance = carrier ? core.radius : core.radius / 2;
             way = std::max(hit.distance - distance * (speed / static_cast<float>(approach.length())), 0.0f);
             const float time = way / wholeWay;
             const btVector3 place = pose * start + velocity * (time * seconds);
