@@ -128,6 +128,7 @@ void Impacts::SlowFastBodies(PhysicsWorld& world, std::span<ActorRecord* const> 
     for (ActorRecord* actor : bodies) {
         btRigidBody& body = *actor->body;
         if (!actor->settings.isContinuous || actor->settings.isKinematic) continue;
+        if (!actor->joints.empty()) actor->mayBePassed = false; // they would tear, or pull it back
         if (!body.isActive() && !actor->mayBePassed) continue;
         btVector3 velocity = body.getLinearVelocity();
         if (velocity.fuzzyZero()) velocity.setY(1e-6f); // a sweep needs a direction
@@ -147,7 +148,7 @@ void Impacts::SlowFastBodies(PhysicsWorld& world, std::span<ActorRecord* const> 
             meeting.velocity = next.velocity;
             carrier = next.other;
         }
-        body.setLinearVelocity(meeting.velocity);
+        body.setLinearVelocity(meeting.velocity * body.getLinearFactor());
         body.activate();
     }
 }
