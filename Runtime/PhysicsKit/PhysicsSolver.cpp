@@ -57,7 +57,11 @@ void PhysicsSolver::AddContacts(btPersistentManifold& manifold, bool isPiled, co
     // A wheel on a drum isn't lying.
     const bool isLying = count > 2 && !first.isStaticOrKinematicObject() && !second.isStaticOrKinematicObject();
     const bool isBallInHeap = count == 1 && isPiled;
-    if (!isLying && !isBallInHeap) return convertContact(&manifold, own);
+    if (!isLying && !isBallInHeap) {
+        if (isPiled)
+            for (int i = 0; i < count; ++i) AimSlowFriction(first, second, manifold.getContactPoint(i));
+        return convertContact(&manifold, own);
+    }
 
     std::array<btVector3, MANIFOLD_CACHE_SIZE> held;
     for (int i = 0; i < count; ++i) {
@@ -85,6 +89,18 @@ void PhysicsSolver::AimFriction(const btRigidBody& first, const btRigidBody& sec
         point.m_lateralFrictionDir1 = along / length;
     else
         btPlaneSpace1(point.m_normalWorldOnB, point.m_lateralFrictionDir1, point.m_lateralFrictionDir2);
+    point.m_contactPointFlags |= BT_CONTACT_FLAG_LATERAL_FRICTION_INITIALIZED;
+}
+
+/// To Bullet, what slips this slowly stands, and its friction acts in one fixed direction only. Across that, a tower
+/// would creep.
+void PhysicsSolver::AimSlowFriction(const btRigidBody& first, const btRigidBody& second, btManifoldPoint& point) {
+    const btVector3& place = point.getPositionWorldOnB();
+    const btVector3 velocity = VelocityAt(first, place) - VelocityAt(second, place);
+    const btVector3 slip = velocity - point.m_normalWorldOnB * point.m_normalWorldOnB.dot(velocity);
+    const btScalar speed2 = slip.length2();
+    if (speed2 > SIMD_EPSILON || speed2 < SIMD_EPSILON * SIMD_EPSILON) return;
+    point.m_lateralFrictionDir1 = slip / std::sqrt(speed2);
     point.m_contactPointFlags |= BT_CONTACT_FLAG_LATERAL_FRICTION_INITIALIZED;
 }
 

@@ -43,6 +43,7 @@ private:
     void AddContacts(btPersistentManifold& manifold, bool isPiled, const btContactSolverInfo& info);
     static void AimFriction(const btRigidBody& first, const btRigidBody& second, const btVector3& held, int contacts,
                             btManifoldPoint& point);
+    static void AimSlowFriction(const btRigidBody& first, const btRigidBody& second, btManifoldPoint& point);
     void StartFriction(btSolverConstraint& row, const btVector3& held);
     bool SettleLoads(float seconds);
     void AddRow(JointConstraint& joint, const JointRow& row, int firstRow, const btContactSolverInfo& info,

@@ -134,6 +134,7 @@ struct ActorRecord {
     std::optional<PhysicsPose> kinematicTarget;
 
     Vector3f velocityGain;              ///< by the forces of this step
+    bool mayBePassed = false;           ///< in this step, by something fast, in spite of their contacts
     LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
     /// Those with things that have gone: since this step began, and before. What comes in place of such a thing, as
     /// ground that was made anew, is likely to hold as much.
@@ -151,6 +152,18 @@ inline bool IsTrigger(const btCollisionObject& object) {
 inline btVector3 VelocityAt(const btCollisionObject& object, const btVector3& place) {
     const btRigidBody* body = btRigidBody::upcast(&object);
     return body ? body->getVelocityInLocalPoint(place - body->getCenterOfMassPosition()) : btVector3(0, 0, 0);
+}
+
+/// What a body's spin makes of a direction that turns with it.
+inline btVector3 TurnAlong(const btRigidBody& body, const btVector3& direction, btScalar seconds) {
+    const btVector3& spin = body.getAngularVelocity();
+    return spin.isZero() ? direction : direction.rotate(spin.normalized(), spin.length() * seconds);
+}
+/// How far the body takes a point with it between two moments, in seconds from where the step begins.
+inline btVector3 GetCarriedWay(const btRigidBody& body, const btVector3& point, btScalar from, btScalar to) {
+    const btVector3& velocity = body.getLinearVelocity();
+    const btVector3 arm = point - body.getCenterOfMassPosition() - velocity * from;
+    return velocity * (to - from) + (TurnAlong(body, arm, to - from) - arm);
 }
 
 struct JointRecord {

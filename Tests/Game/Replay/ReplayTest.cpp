@@ -35,7 +35,7 @@ protected:
         LoadLevel({{"Mine", {-500, 0, 0}},
                    {"Crate", {-500, 1100, 0}},
                    {.kind = "Bridge", .position = {-1640, 0, 0}, .farEnd = Vector3{-1320, 0, 0}},
-                   {"Spring", {300, 0, 0}},
+                   {"Spring", {360, 0, 0}},
                    {"Stack", {kStackX, 0, 0}},
                    {"Roller", {-2000, 300, 0}},
                    {"Crusher", {-1000, 300, 0}}},
