@@ -32,6 +32,8 @@ using Axes [[gnu::vector_size(4 * sizeof(btScalar)), gnu::aligned(alignof(btScal
 inline const Axes& AxesOf(const btVector3& v) { return reinterpret_cast<const Axes&>(v.m_floats); }
 inline Axes& AxesOf(btVector3& v) { return reinterpret_cast<Axes&>(v.m_floats); }
 
+inline bool IsZero(const Axes& v) { return v[0] == 0 && v[1] == 0 && v[2] == 0; }
+
 inline btScalar Dot(const Axes& a, const Axes& b) {
     const Axes products = a * b;
     return products[0] + products[1] + products[2];

@@ -208,6 +208,7 @@ inline btScalar LoadSolver::Solve(std::span<btSolverBody> bodies, Contact& conta
                    Cross(AxesOf(second.m_deltaAngularVelocity), contact.arms[1]);
     const btScalar oldPush = Dot(contact.normal, contact.impulse);
     const btScalar push = std::max<btScalar>(0, oldPush + Dot(contact.normal, missing) * contact.pushMass);
+    if (push == 0 && IsZero(contact.impulse)) return 0; // near each other, but nothing presses them together
     missing -= contact.response * (push - oldPush);
 
     Axes grip = contact.impulse + missing * contact.gripMass;
@@ -224,8 +225,9 @@ inline btScalar LoadSolver::Solve(std::span<btSolverBody> bodies, Contact& conta
 inline void LoadSolver::Apply(std::span<btSolverBody> bodies, Contact& contact, const Axes& impulse) const {
     contact.impulse += impulse;
     for (int i = 0; i < 2; ++i) {
-        const Axes own = i == 0 ? impulse : -impulse;
         btSolverBody& body = bodies[contact.bodies[i]];
+        if (!body.m_originalBody) continue; // the ground
+        const Axes own = i == 0 ? impulse : -impulse;
         const Response& response = m_Responses[contact.bodies[i]];
         AxesOf(body.m_deltaLinearVelocity) += own * response.velocity;
         AxesOf(body.m_deltaAngularVelocity) += response.GetSpin(Cross(contact.arms[i], own));
