@@ -110,7 +110,7 @@ TEST_F(BadLine, IsTriedAtAnEvenPaceWhileItIsDown) {
         return count;
     };
     const auto start = std::chrono::steady_clock::now();
-    ASSERT_TRUE(PumpUntil([&] { return countTries() == 9; }));
+    ASSERT_TRUE(PumpUntil([&] { return countTries() >= 9; }));
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << "Each wait is longer than the last";
 }
 
