@@ -194,7 +194,8 @@ private:
         const btRigidBody& body = *shape.actor->body;
         const float turn = body.getAngularVelocity().length() * m_Distance / speed;
         const float reach = m_Distance + turn * (m_From - body.getCenterOfMassPosition()).length();
-        const int count = 1 + static_cast<int>(std::min(std::sqrt(turn * reach / m_Ball.getRadius()), kMostLines));
+        const int count =
+            1 + static_cast<int>(std::min<btScalar>(std::sqrt(turn * reach / m_Ball.getRadius()), kMostLines));
         const float part = m_Distance / static_cast<float>(count);
         btVector3 from = m_From;
         for (int i = 0; i < count; ++i) {
