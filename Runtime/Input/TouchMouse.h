@@ -36,6 +36,7 @@ private:
     std::optional<Vector2f> m_Hover; // that isn't followed yet
     bool m_IsOutside = true;         // of the window
     bool m_IsPointerHeld = false;
+    bool m_IsHidden = false;      // from the GUI, since the pointer was held
     bool m_IsPressHidden = false; // the mouse's last press came while the pointer was held
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;

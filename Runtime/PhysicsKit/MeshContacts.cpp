@@ -372,7 +372,7 @@ bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const
     // another way would be a detour.
     if (hidden.clearance.distance >= std::max<btScalar>(best.clearance.distance + kSlant * m_Size, 0)) return false;
     const btVector3 out = best.solidFace ? -best.solidFace->normal : normal;
-    return out.dot(-hidden.solidFace->normal) > kSameSideCosine;
+    return normal.dot(triangle.normal) < 0 || out.dot(-hidden.solidFace->normal) > kSameSideCosine;
 }
 
 /// At the place that reaches farthest into the solid, of those that lie under its face: the triangle's own corners may
@@ -441,12 +441,14 @@ void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const Conve
 void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal) {
     const bool isBehind = normal.dot(triangle.normal) < 0;
     m_Polygon.Take(m_Solid, m_Solid.FaceAgainst(normal));
-    for (int i = 0; i < 3; ++i) {
-        const MeshEdge& edge = triangle.edges[i];
-        const btVector3& corner = triangle.corners[i];
-        const btScalar depth = edge.inward.dot(triangle.corners[(i + 2) % 3] - corner);
-        m_Polygon.Cut(edge.inward, corner, edge.standsOut ? kLip * m_Size : 0, depth);
-    }
+    for (const bool standsOut : {false, true}) // what is left in a corner may be a strip along the other edge
+        for (int i = 0; i < 3; ++i) {
+            const MeshEdge& edge = triangle.edges[i];
+            if (edge.standsOut != standsOut) continue;
+            const btVector3& corner = triangle.corners[i];
+            const btScalar depth = edge.inward.dot(triangle.corners[(i + 2) % 3] - corner);
+            m_Polygon.Cut(edge.inward, corner, standsOut ? kLip * m_Size : 0, depth);
+        }
     for (const btVector3& point : m_Polygon) {
         const float height = normal.dot(point - triangle.corners[0]);
         if (height > 0 && isBehind) continue;

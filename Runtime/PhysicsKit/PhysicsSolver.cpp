@@ -29,15 +29,17 @@ void PhysicsSolver::convertContacts(btPersistentManifold** manifolds, int count,
 }
 
 /// What a turntable carries goes round with it. From where both are in the middle of the step, they head for where they
-/// will be at its end; from where they are at its beginning, they would head outwards.
+/// will be at its end; from where they are at its beginning, they would head outwards. A roller's
+/// surface only passes below: what turns about the contact's normal counts.
 static void LeadAround(btPersistentManifold& manifold, const btRigidBody& turntable, btScalar seconds) {
     const btVector3& spin = turntable.getAngularVelocity();
     if (!turntable.isKinematicObject() || spin.isZero()) return;
-    const btMatrix3x3 turn(btQuaternion(spin.normalized(), spin.length() * seconds / 2));
     const btVector3 &first = manifold.getBody0()->getWorldTransform().getOrigin(),
                     &second = manifold.getBody1()->getWorldTransform().getOrigin();
     for (int i = 0; i < manifold.getNumContacts(); ++i) {
         btManifoldPoint& point = manifold.getContactPoint(i);
+        const btVector3& up = point.m_normalWorldOnB;
+        const btMatrix3x3 turn(btQuaternion(up, up.dot(spin) * seconds / 2));
         point.m_positionWorldOnA = first + turn * (point.m_positionWorldOnA - first);
         point.m_positionWorldOnB = second + turn * (point.m_positionWorldOnB - second);
     }

@@ -168,7 +168,9 @@ TEST_F(GUIControls, ARefusedPressInAnotherWindowLeavesTheKeysToTheirs) {
 TEST_F(GUIControls, AHeldPointerPressesNothingButFingersDo) {
     constexpr int kFinger = 5;
     int clicks = 0, presses = 0;
+    Vector2f pointer;
     AddGUI([&] {
+        pointer = Event::GetCurrent().mousePosition;
         if (Event::GetCurrent().type == kMouseDownEvent) ++presses;
         clicks += GUI::Button({0, 0, 80, 50}, "Quit");
     });
@@ -187,8 +189,14 @@ TEST_F(GUIControls, AHeldPointerPressesNothingButFingersDo) {
     EXPECT_EQ(click(0), 0);
     EXPECT_EQ(presses, 2) << "Scripts hear of it";
     EXPECT_EQ(click(kFinger), 1);
-    Screen::SetLockCursor(false);
+    Press(40, 20);
     RunFrames();
+    Screen::SetLockCursor(false); // for a menu, with the button still down
+    RunFrames();
+    Release();
+    EXPECT_EQ(clicks, 0);
+    RunFrames(2);
+    EXPECT_EQ(pointer, Vector2f(40, 20)) << "What lies under it lights up";
     EXPECT_EQ(click(0), 1);
 }
 
