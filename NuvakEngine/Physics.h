@@ -51,8 +51,9 @@
 //
 // Rays also meet triggers, but for those on the layer "Ignore Raycast". A trigger that is a mesh must be convex, or it
 // notices only who touches its surface. The script beside it hears of who comes, not one beside a body above it. The
-// script beside the body that comes hears of the trigger. What flies through between two steps isn't noticed: at 400
-// metres a second, a ring has to be 8 deep.
+// script beside the body that comes hears of the trigger. A body comes once with each of its colliders: a coin that has
+// switched itself off may hear of the next one in the same step. What flies through between two steps isn't noticed: at
+// 400 metres a second, a ring has to be 8 deep.
 //
 // A ledge through which the hero jumps from below is there only while his feet are above it. Its `FixedUpdate` says:
 //

@@ -15,6 +15,10 @@ namespace {
 /// The part of its depth in the ground that a wheel at the end of its travel loses in a step.
 constexpr float kPushOutPart = 0.2f;
 
+/// By how much a wheel can change its body's velocity in a step. Nothing else limits the push of one at the end of its
+/// travel, when the body is pressed down by what doesn't give way either.
+constexpr float kMostSpeedGain = 100;
+
 /// How a tyre slips over the ground along one direction: the speed falls from `start` by `response` for each impulse.
 struct Slip {
     float start, response;
@@ -197,7 +201,8 @@ private:
 
         const float depth = m_Compression - wheel.travel;
         const float leastVelocity = std::min((depth > 0 ? depth * kPushOutPart : depth) / m_Seconds, maxPushSpeed);
-        return m_Suspension.SetImpulse(std::max({0.0f, ofSpring, (leastVelocity - velocity) / response}));
+        const float needed = std::max({0.0f, ofSpring, (leastVelocity - velocity) / response});
+        return m_Suspension.SetImpulse(std::min(needed, kMostSpeedGain / response));
     }
 
     float FindForwardImpulse() const {
