@@ -43,6 +43,7 @@ private:
     Vector2f m_MousePosition;
     bool m_IsMouseHeld = false;
     bool m_IsUserAway = false; // the focus is elsewhere
+    bool m_IsShortcut = false; // the last key came with Ctrl: on a Cyrillic keyboard, it types a letter all the same
     std::bitset<kKeyCodeCount> m_HeldKeys;
     DeviceOrientation m_Orientation = kLandscapeLeft;
     Vector3f m_Acceleration;

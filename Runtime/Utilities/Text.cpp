@@ -3,6 +3,7 @@
 #include "Runtime/Utilities/Unicode.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 
@@ -37,7 +38,7 @@ std::string ToUpperCopy(std::string text) {
 int CompareNoCase(std::string_view a, std::string_view b) {
     const size_t sharedSize = std::min(a.size(), b.size());
     for (size_t i = 0; i < sharedSize; ++i)
-        if (const int difference = ToLower(a[i]) - ToLower(b[i]); difference != 0) return difference;
+        if (const int difference = uint8_t(ToLower(a[i])) - uint8_t(ToLower(b[i])); difference != 0) return difference;
     return a.size() < b.size() ? -1 : a.size() > b.size();
 }
 

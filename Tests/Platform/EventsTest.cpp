@@ -69,9 +69,9 @@ void SendMouse(SDL_EventType type, int x, int y, int button = SDL_BUTTON_LEFT) {
     SDL_PushEvent(&event);
 }
 
-void SendKey(SDL_EventType type, SDL_Keycode key, SDL_Scancode scancode = SDL_SCANCODE_UNKNOWN) {
+void SendKey(SDL_EventType type, SDL_Keycode key, SDL_Scancode scancode = SDL_SCANCODE_UNKNOWN, Uint16 modifiers = 0) {
     SDL_Event event = {.type = type};
-    event.key.keysym = {scancode, key, 0, 0};
+    event.key.keysym = {scancode, key, modifiers, 0};
     SDL_PushEvent(&event);
 }
 
@@ -173,6 +173,16 @@ TEST_F(DesktopEventsTest, KeysHaveTheirCodeOnAnyLayout) {
     SendKey(SDL_KEYDOWN, SDLK_AUDIOPLAY);
     EXPECT_THAT(Collect(), ElementsAre("a down", "a down", ", down", "` down", "f12 down", "[7] down", "[0] down",
                                        "page down down"));
+}
+
+TEST_F(DesktopEventsTest, AShortcutTypesNothingOnAnyKeyboard) {
+    SDL_Event letter = {.type = SDL_TEXTINPUT};
+    SDL_utf8strlcpy(letter.text.text, "ф", sizeof letter.text.text);
+    for (const Uint16 modifiers : {KMOD_LCTRL, KMOD_NONE}) {
+        SendKey(SDL_KEYDOWN, 0x444, SDL_SCANCODE_A, modifiers);
+        SDL_PushEvent(&letter);
+    }
+    EXPECT_THAT(Collect(), ElementsAre("a down", "a down", "typed ф"));
 }
 
 TEST_F(DesktopEventsTest, WhatIsComposedComesAsItGrows) {

@@ -23,6 +23,7 @@ TEST(Text, CaseIsThatOfAsciiLetters) {
     EXPECT_EQ(CompareNoCase("mainData", "MAINDATA"), 0);
     EXPECT_LT(CompareNoCase("abC", "ABd"), 0);
     EXPECT_GT(CompareNoCase("level1", "Level"), 0);
+    EXPECT_GT(CompareNoCase("Ødegård", "Zebra"), 0);
 }
 
 TEST(Text, SplittingSkipsEmptyPieces) {
