@@ -40,14 +40,16 @@ const btManifoldPoint& PointOf(const btSolverConstraint& contact) {
 
 btScalar Invert(btScalar value) { return value > 0 ? 1 / value : 0; }
 
-/// What is pressed without end can't settle: nothing gives way between a press and the ground.
+/// What is pressed without end can't settle: nothing gives way between a press and the ground. A body whose way is
+/// frozen is a press, too.
 bool IsPressed(std::span<const btSolverBody> bodies, std::span<const btSolverConstraint> contacts) {
     bool isPushed = false, isHeld = false;
     for (const btSolverConstraint& contact : contacts)
         for (const int i : {contact.m_solverBodyIdA, contact.m_solverBodyIdB}) {
             const btRigidBody* body = bodies[i].m_originalBody;
-            if (IsFree(bodies[i])) continue;
-            (body && body->isKinematicObject() ? isPushed : isHeld) = true;
+            const bool isFree = IsFree(bodies[i]);
+            if (isFree && !(contact.m_contactNormal1 * body->getLinearFactor()).fuzzyZero()) continue;
+            (isFree || (body && body->isKinematicObject()) ? isPushed : isHeld) = true;
         }
     return isPushed && isHeld;
 }

@@ -29,17 +29,21 @@ void PhysicsSolver::convertContacts(btPersistentManifold** manifolds, int count,
 }
 
 /// What a turntable carries goes round with it. From where both are in the middle of the step, they head for where they
-/// will be at its end; from where they are at its beginning, they would head outwards. A roller's
-/// surface only passes below: what turns about the contact's normal counts.
+/// will be at its end; from where they are at its beginning, they would head outwards. A roller only turns away below
+/// what lies on it: there, no more than the turn about the contact's normal leads along.
 static void LeadAround(btPersistentManifold& manifold, const btRigidBody& turntable, btScalar seconds) {
     const btVector3& spin = turntable.getAngularVelocity();
     if (!turntable.isKinematicObject() || spin.isZero()) return;
     const btVector3 &first = manifold.getBody0()->getWorldTransform().getOrigin(),
                     &second = manifold.getBody1()->getWorldTransform().getOrigin();
+    const btVector3 axis = spin.normalized(), &middle = turntable.getWorldTransform().getOrigin();
     for (int i = 0; i < manifold.getNumContacts(); ++i) {
         btManifoldPoint& point = manifold.getContactPoint(i);
-        const btVector3& up = point.m_normalWorldOnB;
-        const btMatrix3x3 turn(btQuaternion(up, up.dot(spin) * seconds / 2));
+        const btVector3 arm = point.m_positionWorldOnB - middle, fromAxis = arm - axis * axis.dot(arm);
+        const btVector3 up = manifold.getBody1() == &turntable ? point.m_normalWorldOnB : -point.m_normalWorldOnB;
+        const btVector3 turning = fromAxis.dot(up) > 0 ? up * up.dot(spin) : spin;
+        if (turning.fuzzyZero()) continue;
+        const btMatrix3x3 turn(btQuaternion(turning.normalized(), turning.length() * seconds / 2));
         point.m_positionWorldOnA = first + turn * (point.m_positionWorldOnA - first);
         point.m_positionWorldOnB = second + turn * (point.m_positionWorldOnB - second);
     }
