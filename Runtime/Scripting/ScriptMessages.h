@@ -32,7 +32,7 @@ struct NetworkMessageInfo;
 
 /// Those that arrive as engine messages, with the parameters that the message table gives them.
 #define ENGINE_SCRIPT_MESSAGES(MESSAGE)                                                                                \
-    MESSAGE(OnApplicationFocus, bool)                                                                                  \
+    MESSAGE(OnApplicationFocus, bool) /* not sent: without the focus, the game is paused */                            \
     MESSAGE(OnApplicationPause, bool)                                                                                  \
     MESSAGE(OnApplicationQuit)                                                                                         \
     MESSAGE(OnBecameInvisible)                                                                                         \
