@@ -369,7 +369,7 @@ bool MeshContactFinder::SeparateBySolidFaces(const MeshTriangle& triangle, const
     }
     if (!hidden.clearance.Outlasts(best.clearance)) return true;
     // A neighbour is nearer that way. This triangle only helps it to hold the shape, where it reaches into that, too:
-    // another way would be a detour.
+    // another way would be a detour. But to a wall's back, each triangle would leave a thin board to the next one.
     if (hidden.clearance.distance >= std::max<btScalar>(best.clearance.distance + kSlant * m_Size, 0)) return false;
     const btVector3 out = best.solidFace ? -best.solidFace->normal : normal;
     return normal.dot(triangle.normal) < 0 || out.dot(-hidden.solidFace->normal) > kSameSideCosine;
@@ -441,7 +441,8 @@ void MeshContactFinder::TouchSolidFace(const MeshTriangle& triangle, const Conve
 void MeshContactFinder::TouchTriangleFace(const MeshTriangle& triangle, const btVector3& normal) {
     const bool isBehind = normal.dot(triangle.normal) < 0;
     m_Polygon.Take(m_Solid, m_Solid.FaceAgainst(normal));
-    for (const bool standsOut : {false, true}) // what is left in a corner may be a strip along the other edge
+    // Edges that stand out come last: only then it's known whether more than a strip is left.
+    for (const bool standsOut : {false, true})
         for (int i = 0; i < 3; ++i) {
             const MeshEdge& edge = triangle.edges[i];
             if (edge.standsOut != standsOut) continue;
