@@ -27,7 +27,8 @@
 //         }
 //     }
 //
-// Its field is `ScriptArray<Ref<WheelCollider>> Wheels;`. A ray tells where a wheel touches the ground.
+// Its field is `ScriptArray<Ref<WheelCollider>> Wheels;`. A ray tells where a wheel touches the ground. In the air, the
+// motor spins a wheel faster and faster: a script that gives gas only below 60 radians a second keeps the car's speed.
 #pragma once
 
 #include "Runtime/Dynamics/Collider.h"
