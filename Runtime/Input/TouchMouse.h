@@ -29,15 +29,14 @@ public:
                 bool isPointerHeld = false);
 
 private:
-    void TellOfFingers(const TouchInput& touches, InputEventQueue& events, int screenHeight);
+    void TellOfFingers(const TouchInput& touches, InputEventQueue& events, int screenHeight, bool isPointerHeld);
 
     int m_HeldFingers = 0;
     Vector2f m_Position;
     std::optional<Vector2f> m_Hover; // that isn't followed yet
     bool m_IsOutside = true;         // of the window
-    bool m_IsPointerHeld = false;
-    bool m_IsHidden = false;      // from the GUI, since the pointer was held
-    bool m_IsPressHidden = false; // the mouse's last press came while the pointer was held
+    bool m_IsHidden = false;         // from the GUI, since the pointer was held
+    bool m_IsPressHidden = false;    // the mouse's last press came while the pointer was held
     Vector2f m_HeldWay;
     Vector2f m_WheelTurn;
 };
