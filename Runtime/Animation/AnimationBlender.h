@@ -6,7 +6,8 @@
 // than a mask has bits, they are for each target.
 //
 // Between two steps there is nothing, as between the pictures of a flat figure: where one of the curves is stepped, the
-// state with the largest share has the target to itself.
+// state with the largest share has the target to itself. But a flag is set while any state sets it, or a fade would
+// lose the flash at the start of a shot.
 #pragma once
 
 #include "Runtime/Animation/AnimatedValue.h"
@@ -38,7 +39,7 @@ private:
 
     struct Target {
         AnimatedValue value;
-        bool isStepped = false; // only numbers
+        bool isStepped = false; // only numbers, no flags
         StateMask activeStates = 0;
     };
     struct ActiveState {
