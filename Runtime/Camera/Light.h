@@ -12,8 +12,7 @@ class Flare;
 
 enum LightType : int { kLightSpot, kLightDirectional, kLightPoint };
 
-/// Which lights an object gets when more of them reach it than the device has, which is eight. A sun among many lamps
-/// is to be preferred.
+/// Which lights an object gets when more than eight reach it. A sun among many lamps is to be preferred.
 enum LightRenderMode : int { kLightByBrightness, kLightPreferred, kLightLast };
 
 /// What a light that was baked into lightmaps still shines on.
@@ -31,7 +30,8 @@ struct ShadowSettings {
     template <class TransferFunction> void Transfer(TransferFunction& transfer);
 };
 
-/// Shines from its game object's position, along its forward axis.
+/// Shines from its game object's position, along its forward axis. An object gets eight lights at most, so a floor
+/// under many lamps is made of several objects.
 class Light : public Behaviour {
     DECLARE_CLASS(Light, Behaviour)
 public:

@@ -2,6 +2,7 @@
 //
 // It has a frame: an anchor, an axis and a normal. The frame is fixed to both sides as they stand when the joint is
 // made, so that pose is where all its angles and distances are 0. Setting the anchor or an axis fixes that part anew.
+// A new scale doesn't: whoever makes a figure smaller calls Create for each of its joints, in the same frame.
 // Two sides that haven't moved against each other while one of them was inactive are tied as before: under its load a
 // joint gives way a little, and a rope would grow each time.
 //

@@ -1,6 +1,6 @@
 // Files and folders. Relative paths start from the current directory of Path.h.
 //
-// A game that a script saves is a file too:
+// A game that a script saves is a file too, at a path that Path.h joins:
 //
 //     const std::string path = JoinPath(Application::GetPersistentDataPath(), "Saved game");
 //     if (!WriteBufferToNewFile(text.data(), text.size(), path)) m_Message = "It can't be saved. Is the disk full?";

@@ -1,5 +1,6 @@
 // What takes longer than a frame, such as the thoughts of a computer player, a script does on a thread of its own,
-// which leaves the engine's objects alone. An automatic run waits for it, so that each is like the one before:
+// which leaves the engine's objects alone. An automatic run, which Platform/Clock.h knows, waits for it, so that
+// each is like the one before:
 //
 //     Coroutine Rival::TakeTurn() {
 //         m_Thread.Run([this] { m_Move = FindMove(m_Board); });
