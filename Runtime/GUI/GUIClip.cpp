@@ -17,7 +17,7 @@ void GUIClip::Begin() {
     m_Pointer = m_Event.mousePosition;
     m_LastPointer = m_Pointer - m_Event.delta;
     m_Matrix = m_InverseMatrix = {};
-    m_Stack.assign(1, {.visible = {-10000, -10000, 40000, 40000}, .origin = {}});
+    m_Stack.assign(1, {.visible = {-10000, -10000, 40000, 40000}, .origin = {}, .unscrolledOrigin = {}});
     if (m_Event.type == kRepaintEvent) m_Painter.Begin();
     Apply();
 }
@@ -31,9 +31,9 @@ void GUIClip::End() const {
 
 void GUIClip::Push(const Rectf& rect, Vector2f scrollOffset) {
     Rectf visible = Unclip(rect);
-    const Vector2f origin = GetCorner(visible) + scrollOffset;
+    const Vector2f origin = GetCorner(visible) + scrollOffset, unscrolledOrigin = GetCorner(UnclipUnscrolled(rect));
     ClipRectToRect(visible, m_Stack.back().visible);
-    m_Stack.push_back({visible, origin});
+    m_Stack.push_back({visible, origin, unscrolledOrigin});
     Apply();
 }
 
@@ -59,6 +59,7 @@ void GUIClip::SetMatrix(const Matrix4x4f& matrix) {
 }
 
 Rectf GUIClip::Unclip(const Rectf& rect) const { return Moved(rect, m_Stack.back().origin); }
+Rectf GUIClip::UnclipUnscrolled(const Rectf& rect) const { return Moved(rect, m_Stack.back().unscrolledOrigin); }
 
 void GUIClip::Apply() {
     const Record& top = m_Stack.back();

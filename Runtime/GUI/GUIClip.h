@@ -41,12 +41,14 @@ public:
     Vector2f Clip(Vector2f point) const { return ProjectPoint(m_InverseMatrix, point) - m_Stack.back().origin; }
     Vector2f Unclip(Vector2f point) const { return ProjectPoint(m_Matrix, point) + m_Stack.back().origin; }
     Rectf Unclip(const Rectf& rect) const;
+    /// The same without any scroll offset: what only scrolls stands still there.
+    Rectf UnclipUnscrolled(const Rectf& rect) const;
 
 private:
     /// On the screen, before the matrix.
     struct Record {
         Rectf visible;
-        Vector2f origin;
+        Vector2f origin, unscrolledOrigin;
     };
 
     void Apply();
