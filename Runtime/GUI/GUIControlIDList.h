@@ -61,10 +61,13 @@ private:
         /// Some have come or gone: those at an old place take their IDs along, and the others share the rest in order.
         void MatchPlaces() {
             std::vector<int> rest = std::exchange(ids, {});
+            size_t old = 0; // goes round from the last one found, since most keep their order
             for (const Rectf& place : newPlaces) {
                 int id = 0;
-                for (size_t i = 0; i < places.size() && id == 0; ++i)
-                    if (places[i] == place) id = std::exchange(rest[i], 0);
+                for (size_t tries = places.size(); tries > 0 && id == 0; --tries) {
+                    if (places[old] == place) id = std::exchange(rest[old], 0);
+                    old = (old + 1) % places.size();
+                }
                 ids.push_back(id);
             }
             std::erase(rest, 0);
