@@ -187,9 +187,13 @@ template <class Call> bool GUIManager::RunPass(GUIOwner& owner, MonoBehaviour* s
     });
     if (event.type == kLayoutEvent) {
         owner.layout.Arrange();
-        owner.controlIDs.FollowPlaces();
+        owner.controlIDs.FollowPlaces(std::bind_front(&KeyboardFocus::FollowIDs, &m_State->focus));
     }
     pass.owner = nullptr;
+    if (KeyboardFocus& focus = m_State->focus; !focus.wantedName.empty()) {
+        GUI::FocusNamedControl(focus.wantedName);
+        focus.wantedName.clear();
+    }
     return isUsed;
 }
 

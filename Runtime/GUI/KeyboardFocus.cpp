@@ -10,12 +10,20 @@ namespace Nuvak {
 void KeyboardFocus::SetControl(int controlID) {
     if (auto* const state = GUIUtility::QueryStateObject<GUIControlState>(m_Control)) state->OnLostFocus();
     m_Control = controlID;
+    wantedName.clear(); // who asks last gets them
     if (auto* const state = GUIUtility::QueryStateObject<GUIControlState>(m_Control)) state->OnFocus();
 }
 
 void KeyboardFocus::TakeName(const NamedControlRecord& control) {
-    m_NamedControls[m_NextName] = control;
+    (m_NamedControls[m_NextName] = control).pass = m_Pass;
     m_NextName.clear();
+}
+
+void KeyboardFocus::FollowIDs(const std::vector<int>& before, const std::vector<int>& now) {
+    for (auto& [name, control] : m_NamedControls) {
+        const auto found = std::ranges::find(before, control.controlID);
+        if (control.pass == m_Pass && found != before.end()) control.controlID = now[found - before.begin()];
+    }
 }
 
 const NamedControlRecord* KeyboardFocus::FindNamedControl(std::string_view name) const {
