@@ -5,13 +5,11 @@
 
 constexpr float kAreaWidth = 240, kAreaHeight = 480;
 
-static bool HasEnded(const Touch& touch) { return touch.phase == kTouchEnded || touch.phase == kTouchCancelled; }
-
 /// Since before this frame.
 static bool IsStillDown(int finger) {
     for (int i = 0; i < Input::GetTouchCount(); ++i)
         if (const Touch touch = Input::GetTouch(i); touch.fingerID == finger)
-            return touch.phase != kTouchBegan && !HasEnded(touch);
+            return touch.phase != kTouchBegan && !IsEnd(touch.phase);
     return false;
 }
 
@@ -38,7 +36,7 @@ void ControlReader::FollowFingers() {
     std::erase_if(m_Holds, [](const Hold& hold) { return !IsStillDown(hold.finger); });
     for (int i = 0; i < Input::GetTouchCount(); ++i) {
         const Touch touch = Input::GetTouch(i);
-        if (!HasEnded(touch) && std::ranges::count(m_Holds, touch.fingerID, &Hold::finger) == 0)
+        if (!IsEnd(touch.phase) && std::ranges::count(m_Holds, touch.fingerID, &Hold::finger) == 0)
             m_Holds.push_back(Begin(touch));
     }
 }
