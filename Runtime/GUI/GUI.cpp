@@ -44,7 +44,7 @@ void ResetState() {
     pass.isTooltipOld = true;
 }
 
-void SetNewButtonDelay(float seconds) { GetGUIState().pressRule.SetDoubleClickTime(seconds); }
+void SetDoubleClickTime(float seconds) { GetGUIState().pressRule.SetDoubleClickTime(seconds); }
 
 bool GetChanged() { return GetGUIPass().hasChanged; }
 void SetChanged(bool hasChanged) { GetGUIPass().hasChanged = hasChanged; }

@@ -75,11 +75,11 @@ void SetMatrix(const Matrix4x4f& matrix);
 /// Enabled and white.
 void ResetState();
 
-/// The longest time from press to press of a double click. It goes on with the button that took its first press: none
-/// that comes in its place takes the second, and one with another text counts as new. A toggle takes every click. And
-/// no button takes a press before it can have been seen. It holds for all scripts, and any message may set it. 0 at
-/// first: each press counts.
-void SetNewButtonDelay(float seconds);
+/// The longest time from press to press of a double click on a button. It goes on with the one that took its first
+/// press: none that comes in its place takes the second, and one with another text counts as new. A toggle takes every
+/// click. And no button takes a press before it can have been seen. It holds for all scripts, and any message may set
+/// it. 0 at first: each press counts.
+void SetDoubleClickTime(float seconds);
 
 /// Sets one of the above until the end of its block.
 template <class Value, auto kGet, auto kSet> class [[nodiscard]] Scope {
