@@ -29,7 +29,8 @@ public:
                 bool isPointerHeld = false);
 
 private:
-    void TellOfFingers(const TouchInput& touches, InputEventQueue& events, int screenHeight, bool isPointerHeld);
+    void TellGUIOfFingers(const TouchInput& touches, InputEventQueue& events, int screenHeight, bool isPointerHeld);
+    void MoveScriptsPointer(const TouchInput& touches, InputManager& input, int screenHeight, bool isPointerHeld);
 
     int m_HeldFingers = 0;
     Vector2f m_Position;
