@@ -104,7 +104,7 @@ std::optional<Tool> EditorToolbar::Draw(const EditedLevel& level, const ToolIcon
         well.width = GetPlace(last).MaxX() - well.x;
         GUI::Box(well, {}, Style("well"));
     }
-    // Windows come last: when one opens or shuts, the buttons behind its own would be new ones.
+    // Windows come last: when one opens in place of another, all buttons between theirs would be new ones.
     for (const bool opensWindow : {false, true})
         for (Tool tool = Tool::Save; tool <= Tool::Help; tool = Tool(int(tool) + 1))
             if (OpensWindow(tool) == opensWindow && ToolButton(tool, Describe(tool, level), icons)) pressed = tool;
