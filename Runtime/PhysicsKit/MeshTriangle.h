@@ -27,6 +27,7 @@ struct MeshTriangle {
     std::array<bool, 3> cornerStandsOut{}; ///< set for one triangle of each corner only
     std::array<uint32_t, 3> cornerIndices{};
     uint32_t sourceIndex = 0; ///< among the triangles that were cooked
+    bool hasBack = false;     ///< two triangles in one, back to back: it holds from both sides alike
 };
 
 } // namespace Nuvak
