@@ -429,13 +429,13 @@ TEST_F(AnySizeTest, LightThingsCarryHeavyOnes) {
 
 class CarTest : public PhysicsTest {
 protected:
-    ActorId AddCar(const Vector3f& position) {
-        const ActorId car = AddBody(BoxGeometry{{0.9f, 0.3f, 1.8f}}, position, {.mass = 1200});
+    /// `unit` is a metre's length.
+    ActorId AddCar(const Vector3f& position, float unit = 1) {
+        const WheelGeometry wheel{.radius = 0.3f * unit, .travel = 0.3f * unit, .spring = 40000, .damper = 4000};
+        const ActorId car = AddBody(BoxGeometry{Vector3f(0.9f, 0.3f, 1.8f) * unit}, position, {.mass = 1200});
         for (const float x : {-0.8f, 0.8f})
             for (const float z : {-1.3f, 1.3f})
-                scene.CreateShape(
-                    car, {.geometry = WheelGeometry{.radius = 0.3f, .travel = 0.3f, .spring = 40000, .damper = 4000},
-                          .localPose = {{x, -0.2f, z}, {}}});
+                scene.CreateShape(car, {.geometry = wheel, .localPose = {Vector3f(x, -0.2f, z) * unit, {}}});
         return car;
     }
 };
@@ -451,6 +451,20 @@ TEST_F(CarTest, PlanksCarryIt) {
         scene.Step(kStep);
         ASSERT_NEAR(HeightOf(planks.front()), 0.05f, 0.01f) << step;
         ASSERT_NEAR(HeightOf(planks.back()), 0.15f, 0.01f) << step;
+    }
+}
+
+TEST_F(CarTest, ItLandsOnItsWheelsWhateverTheUnit) {
+    constexpr float kHeightOnBumpStops = 0.5f;
+    AddFloor();
+    for (const float unit : {1, 100}) {
+        scene.settings.gravity = {0, -9.81f * unit, 0};
+        const ActorId car = AddCar({0, 3 * unit, 0}, unit);
+        for (int step = 0; step < 100; ++step) {
+            scene.Step(kStep);
+            ASSERT_GT(HeightOf(car), (kHeightOnBumpStops - 0.05f) * unit) << unit;
+        }
+        scene.DestroyActor(car);
     }
 }
 
