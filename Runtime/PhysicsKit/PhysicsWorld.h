@@ -84,6 +84,7 @@ private:
     std::vector<TouchingPair> m_Touching; ///< in order
     bool m_HaveSleepersWoken = false;     ///< in this step, since something that is awake touches them
     std::vector<bool> m_AwakeIslands;     ///< by their tags
+    std::vector<const btPersistentManifold*> m_AwakeManifolds; ///< in this step, without triggers
     Impacts m_Impacts;
 };
 

@@ -135,6 +135,7 @@ struct ActorRecord {
 
     Vector3f velocityGain;              ///< by the forces of this step
     bool mayBePassed = false;           ///< in this step, by something fast, in spite of their contacts
+    std::optional<size_t> bounce;       ///< its place among those of this step
     LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
     /// Those with things that have gone: since this step began, and before. What comes in place of such a thing, as
     /// ground that was made anew, is likely to hold as much.
