@@ -334,16 +334,16 @@ void MeshContactFinder::TouchSolid(const MeshTriangle& triangle) {
     // Other triangles, around the edge, hold what is there.
     if (!isInFront && FollowSurface(*m_Mesh, triangle, m_SolidMiddle).foldsAway) return;
     const btVector3 normal = isInFront ? triangle.normal : -triangle.normal;
-    Separation best = {{Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0]), -normal.dot(m_Motion)}};
-    btScalar& distance = best.clearance.distance;
+    const btScalar distance = Lowest(m_Solid.corners, normal) - normal.dot(triangle.corners[0]);
     if (distance > m_Range) return;
     m_MayLeanThrough |= distance <= -kSlant * m_Size;
     // What lies on a floor has sunk in a little, and so seems to run into the foot of a ramp.
-    distance += (distance > 0 ? kLip : kHeadStart) * m_Size;
+    const btScalar headStart = (distance > 0 ? kLip : kHeadStart) * m_Size;
+    Separation best = {{distance + headStart, -normal.dot(m_Motion)}};
     if (!SeparateBySolidFaces(triangle, normal, best)) return;
     // What overlaps this little lies on the surface. Else the two may have met at their edges.
-    if (distance < -kHeadStart * m_Size) {
-        distance += kHeadStart * m_Size;
+    if (best.clearance.distance < -kHeadStart * m_Size) {
+        best.clearance.distance += kHeadStart * m_Size;
         if (!SeparateByEdges(triangle, normal, best)) return;
     }
 
