@@ -13,6 +13,12 @@ namespace Nuvak {
 /// stop it, so strips along an edge don't count up to this part of the shape's size.
 inline constexpr float kLip = 0.01f;
 
+/// By this part of the smaller solid's size, a steadier kind of contact may be worse than another, and still is taken.
+/// So what lies keeps its contacts from step to step. With less, the foot of a ramp would stop what glides.
+inline constexpr float kSolidHeadStart = 0.005f;
+/// The same on a mesh, of half the size. With more, a crate across a bend of the ground would never fall asleep.
+inline constexpr float kMeshHeadStart = 0.002f;
+
 /// The sine of the angle below which two edges give no direction across both.
 inline constexpr float kCrossingSine = 0.05f;
 
