@@ -133,14 +133,25 @@ struct ActorRecord {
     Vector3f force, torque;
     std::optional<PhysicsPose> kinematicTarget;
 
-    Vector3f velocityGain;              ///< by the forces of this step
-    bool mayBePassed = false;           ///< in this step, by something fast, in spite of their contacts
-    std::optional<size_t> bounce;       ///< its place among those of this step
+    bool hasSettled = false, hadSettled = false; ///< by the solver for loads, in the last two steps that it was awake
+
+    // Notes of a step, and what the last one left for it.
+    Vector3f velocityGain;              ///< by the forces
+    bool mayBePassed = false;           ///< by something fast, in spite of their contacts
+    std::optional<size_t> bounce;       ///< its place among those of the step
     LoadMotion missedMotion, dueMotion; ///< in this step, and from the last one
-    /// Those with things that have gone: since this step began, and before. What comes in place of such a thing, as
+    /// Those with things that have gone: since the step began, and before. What comes in place of such a thing, as
     /// ground that was made anew, is likely to hold as much.
     std::vector<HeldContact> lostContacts, oldLostContacts;
-    bool hasSettled = false, hadSettled = false; ///< by the solver for loads: in this step, and in the last one
+
+    void StartStep() {
+        velocityGain = Vector3f::kZero;
+        mayBePassed = false;
+        bounce.reset();
+        dueMotion = std::exchange(missedMotion, {});
+        oldLostContacts.clear();
+        oldLostContacts.swap(lostContacts);
+    }
 };
 
 inline ActorRecord& ActorOf(const btCollisionObject& object) {
