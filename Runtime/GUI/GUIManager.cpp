@@ -190,10 +190,7 @@ template <class Call> bool GUIManager::RunPass(GUIOwner& owner, MonoBehaviour* s
         owner.controlIDs.FollowPlaces(std::bind_front(&KeyboardFocus::FollowIDs, &m_State->focus));
     }
     pass.owner = nullptr;
-    if (KeyboardFocus& focus = m_State->focus; !focus.wantedName.empty()) {
-        GUI::FocusNamedControl(focus.wantedName);
-        focus.wantedName.clear();
-    }
+    if (std::string& name = m_State->focus.wantedName; !name.empty()) GUI::FocusNamedControl(std::exchange(name, {}));
     return isUsed;
 }
 

@@ -8,7 +8,7 @@ TEST_F(SteeringAreas, ShowOnceAFingerSteersAndNotAfterAClick) {
         Touch(kTouchBegan, 900, 400);
         RunFrames(frames);
         Touch(kTouchEnded, 900, 400);
-        RunFrames(12);                     // so that the next one is no second tap
+        RunFrames(2);                      // the touch is gone in the second
         return GetPixel(792, 312) != 0xFF; // the corner of an area; all else is black here
     };
     for (const int frames : {1, 3, 8}) EXPECT_FALSE(touch(frames)) << frames;
