@@ -1,6 +1,7 @@
 #include "Game/Objects/ResettableBody.h"
 
 #include "Game/GameState.h"
+#include "Game/Support/GroundLift.h"
 #include "Runtime/Scripting/ImplementScript.h"
 
 void ResettableBody::Start() {
@@ -15,7 +16,9 @@ void ResettableBody::Update() {
     const Ref<Rigidbody> body = GetComponent<Rigidbody>();
     body->SetIsKinematic(isHeld);
     GetTransform().SetLocalTRS(m_StartLocalPosition, m_StartLocalRotation, GetTransform().GetLocalScale());
-    if (!isHeld) body->AddForce(-Vector3::kUp, ForceMode::Impulse);
+    if (isHeld) return;
+    if (!GetComponent<Joint>()) LiftOutOfGround(GetTransform()); // the others stay with their mechanism
+    body->AddForce(-Vector3::kUp, ForceMode::Impulse);
 }
 
 IMPLEMENT_SCRIPT(ResettableBody, RequiresComponent<Rigidbody>)
