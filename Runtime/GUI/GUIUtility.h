@@ -1,6 +1,7 @@
 // What controls are made of. A control has no object: it is a call in "OnGUI", and is known from one event to the next
 // by an ID that it asks for each time. IDs stay the same as long as controls are called in the same order. When some of
-// a kind come or go, those stay the same that stand where they stood; automatic layout goes by the order alone.
+// a kind come or go, those stay the same that stand where they stood in their scroll area; automatic layout goes by the
+// order alone.
 #pragma once
 
 #include "Runtime/Math/Rectf.h"
