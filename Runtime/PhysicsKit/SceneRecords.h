@@ -108,6 +108,7 @@ struct HeldContact {
     btVector3 normal, place; ///< on the first body
     btScalar impulse;
     btVector3 friction;
+    btScalar distance = 0;
 };
 
 struct ActorRecord {
