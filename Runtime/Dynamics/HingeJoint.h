@@ -1,10 +1,13 @@
+// A flipper is a spring whose target changes, a crane a motor whose velocity does:
+//
+//     void Flipper::Update() { GetComponent<HingeJoint>()->SetSpring({500, 20, Input::GetKey("space") ? 50.0f : 0}); }
+//
+// Angles are in degrees, but `spring` and `damper` are torques for each radian.
 #pragma once
 
 #include "Runtime/Dynamics/Joint.h"
 
 namespace Nuvak {
-
-// Angles are in degrees.
 
 struct JointSpring {
     float spring = 0;
@@ -37,7 +40,7 @@ struct JointLimits {
 class HingeJoint : public Joint {
     DECLARE_CLASS(HingeJoint, Joint)
 public:
-    // Each is on from then on. A flipper is a spring whose target changes, a crane a motor whose velocity does.
+    // Each is on from then on.
     void SetSpring(const JointSpring& spring);
     void SetMotor(const JointMotor& motor);
 

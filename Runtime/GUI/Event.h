@@ -1,3 +1,18 @@
+// What no control does, a script makes of the event itself. To drag things from slot to slot, the function of each
+// window with slots says:
+//
+//     Event& event = Event::GetCurrent();
+//     for (Slot& slot : Slots) {
+//         if (!slot.Place.Contains(event.mousePosition.x, event.mousePosition.y)) continue;
+//         if (event.type == kMouseDownEvent) {
+//             m_Dragged = &slot;
+//             event.Use();
+//         }
+//         if (event.type == kMouseUpEvent && m_Dragged) std::swap(slot.Thing, m_Dragged->Thing);
+//     }
+//
+// "OnGUI" comes after the windows, and sets `m_Dragged` to null at each release. If
+// `GUIUtility::GetDidGUIWindowsEatLastEvent()` is false there, the thing was let go beside all windows.
 #pragma once
 
 #include "Runtime/Input/InputEvent.h"

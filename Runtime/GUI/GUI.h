@@ -19,8 +19,9 @@
 //     GUI::Label({20, 60, 120, 48}, {"", nullptr, "Keeps the changes"});
 //     GUI::Label({20, 120, 300, 24}, GUI::GetTooltipText());
 //
-// In a window only that window's function gets it, and draws nothing beyond the window. A tip that is to reach beyond
-// needs a window of its own, which shows the text that was kept in the frame before.
+// In a window only that window's function gets it, and draws nothing beyond the window. What is to reach beyond, or to
+// follow the pointer, is kept for a second script, whose "OnGUI" begins with `GUI::SetDepth(0)`: it draws in front of
+// all windows. A window under the pointer would take each press and release.
 #pragma once
 
 #include "Runtime/GUI/Event.h"
@@ -150,7 +151,8 @@ int ButtonStrip(const Rectf& position, int selected, const GUIContentList& conte
                 const GUIStyle& style = GetSkin().button);
 
 // Text fields. They edit the text in place and answer whether the user has changed it. Lengths count characters.
-// A click or Tab gives a field the keys; a click elsewhere, Escape, or Return in a single line take them away.
+// A click or Tab gives a field the keys; a click elsewhere, Escape, or Return in a single line take them away. So may
+// fields that come or go above it: a search field stands above what it finds.
 
 inline constexpr int kAnyLength = -1;
 bool TextField(const Rectf& position, std::string& text, int maxLength = kAnyLength,
@@ -213,6 +215,7 @@ Rectf Window(int windowID, const Rectf& position, const GUIWindowCallback& funct
              const GUIStyle& style = GetSkin().window);
 /// In a window's function, behind its controls: where the window can be dragged.
 void WindowDragArea(const Rectf& position = {0, 0, 10000, 10000});
+/// A new window stands behind the others: whoever opens one calls this once, after its `Window`.
 void BringWindowToFront(int windowID);
 void BringWindowToBack(int windowID);
 void FocusWindow(int windowID);
