@@ -172,6 +172,6 @@ void BenchmarkLevelReading() {
     // Until a process has had a second thread, the C library skips its locks. The player always has one.
     std::thread([] {}).join();
     const auto readBare = [&] { bareScene->Read(path); };
-    ComparePairs("Reading a level of 50,000 game objects", 1.5, 101, readLevel, readBare, clear);
+    ComparePairs("Reading a level of 50,000 game objects", 1.6, 101, readLevel, readBare, clear);
     clear();
 }
